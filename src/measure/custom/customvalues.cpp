@@ -124,7 +124,7 @@ void CustomValues::CalculateDeferred()
 
 CustomValue CustomValues::Placeholder()
 {
-    return {{}, u"\u2026"_s};
+    return {{}, u"\u2026"_s, true};
 }
 
 CustomValues::Script& CustomValues::ScriptOf(const QByteArray& code) const
@@ -185,7 +185,6 @@ bool CustomValues::DefersMore() const
 
 void CustomValues::Defer(const QByteArray& code, const QByteArray& key, const std::vector<const Mobj*>& objects) const
 {
-    ++m_deferredCount;
     ScriptRuns& runs = m_missing ? *m_missing : m_deferred;
     // Without arguments main isn't called, and gives nothing: as it should be for objects that scripts can't use.
     if (DefersMore() && !runs.contains({code, key}))

@@ -14,6 +14,7 @@
 struct CustomValue {
     std::optional<double> number{};
     QString text{};
+    bool isPending = false; // its script is still to run: a placeholder, which nobody caches
 };
 
 // The pending runs of scripts: their arguments, by the script's code and the key of the value. They hold no reference
@@ -47,8 +48,7 @@ public:
     private:
         const CustomValues& m_values;
     };
-    uint64_t DeferredCount() const { return m_deferredCount; } // don't cache what was computed while it grew
-    bool DefersMore() const;                                   // deferred values have to be asked for again
+    bool DefersMore() const; // deferred values have to be asked for again
     static CustomValue Placeholder();
 
     // For many values at once: FindMissing gives the runs for all values that read asks for, RunScripts runs them, and
@@ -92,7 +92,6 @@ private:
     mutable LuaBridge m_bridge;
 
     mutable int m_deferring = 0;
-    mutable uint64_t m_deferredCount = 0;
     mutable std::chrono::steady_clock::duration m_spent{}; // time that scripts took of the current slice
     mutable QTimer m_sliceEnd;
     mutable ScriptRuns m_deferred;

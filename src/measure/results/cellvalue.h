@@ -8,6 +8,7 @@ struct CellValue {
     ShownValue value;
     QString text{};         // in place of a number
     bool isCounted = false; // statistics use its first number
+    bool isPending = false; // see CustomValue
 
     bool IsEmpty() const { return !value.first && text.isEmpty(); }
     bool IsNumber() const { return value.first && !value.second && text.isEmpty(); }

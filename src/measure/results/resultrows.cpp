@@ -69,10 +69,8 @@ CellValue ResultRowSet::Get(int row, int column) const
     const auto summary = size_t(row - GetListRowCount());
     std::optional<CellValue>& cell = m_summaryCells[summary * m_columns.size() + size_t(column)];
     if (cell) return *cell;
-    const uint64_t deferred = m_customValues.DeferredCount();
     const CellValue value = GetSummaryCell(m_summaryRows[summary], column);
-    if (m_customValues.DeferredCount() != deferred) return {{}, CustomValues::Placeholder().text};
-    return cell.emplace(value);
+    return value.isPending ? value : cell.emplace(value);
 }
 
 CellValue ResultRowSet::Get(const ListRowItem& item, const ListColumn& column) const
@@ -102,7 +100,7 @@ CellValue ResultRowSet::Calculate(const LuaCodeObject* calculation, const std::v
 {
     if (!calculation || objects.empty()) return {};
     const CustomValue value = m_customValues.GetCustomValue(*calculation, objects);
-    return {{value.number}, value.text, value.number.has_value()};
+    return {{value.number}, value.text, value.number.has_value(), value.isPending};
 }
 
 // ---- Statistics and custom rows
@@ -112,8 +110,10 @@ CellValue ResultRowSet::GetSummaryCell(const CustomRowType& row, int column) con
     const ListColumn& id = m_columns[size_t(column)].column;
     if (id == ListColumn{ListColumn::Name}) return {{}, row.name};
     const std::optional<Statistic> statistic = FindStatistic(row.guid);
-    return statistic ? CellValue{GetStatistic(*statistic, CollectColumnValues(column))}
-                     : ComputeCustomStatistic(row, id);
+    if (!statistic) return ComputeCustomStatistic(row, id);
+    const auto values = CollectColumnValues(column);
+    if (!values) return {{}, CustomValues::Placeholder().text, false, true};
+    return {GetStatistic(*statistic, *values)};
 }
 
 CellValue ResultRowSet::ComputeCustomStatistic(const CustomRowType& row, const ListColumn& column) const
@@ -126,17 +126,13 @@ CellValue ResultRowSet::ComputeCustomStatistic(const CustomRowType& row, const L
     return Calculate(calculation, objects);
 }
 
-std::optional<double> ResultRowSet::GetColumnValue(const ListRowItem& item, const ListColumn& column) const
+CellValue ResultRowSet::GetCountedCell(const ListRowItem& item, const ListColumn& column) const
 {
-    if (item.object && !m_layer.IsFinished(*item.object)) return std::nullopt;
+    if (item.object && !m_layer.IsFinished(*item.object)) return {};
     const CellValue measured = GetMeasuredCell(item, column);
-    return measured.isCounted && measured.value.first ? measured.value.first : GetCustomNumber(item, column);
-}
-
-std::optional<double> ResultRowSet::GetCustomNumber(const ListRowItem& item, const ListColumn& column) const
-{
-    if (item.object && column.guid.isEmpty() && !CountsCustomValue(*item.object, column.number)) return std::nullopt;
-    return FormatCustomCell(item, column).value.first;
+    if (measured.isCounted && measured.value.first) return measured;
+    if (item.object && column.guid.isEmpty() && !CountsCustomValue(*item.object, column.number)) return {};
+    return FormatCustomCell(item, column);
 }
 
 void ResultRowSet::CacheValuesOf(int row) const
@@ -145,25 +141,24 @@ void ResultRowSet::CacheValuesOf(int row) const
     values.resize(m_columns.size());
     for (size_t column = 0; column < values.size(); ++column) {
         if (values[column]) continue;
-        const uint64_t deferred = m_customValues.DeferredCount();
-        const auto value = GetColumnValue(m_rows.items[size_t(row)], m_columns[column].column);
-        if (m_customValues.DeferredCount() == deferred) values[column] = value;
+        const CellValue cell = GetCountedCell(m_rows.items[size_t(row)], m_columns[column].column);
+        if (!cell.isPending) values[column] = cell.value.first;
     }
 }
 
-std::vector<double> ResultRowSet::CollectColumnValues(int column) const
+std::optional<std::vector<double>> ResultRowSet::CollectColumnValues(int column) const
 {
     std::vector<double> values;
+    bool isPending = false;
     for (int row = 0; row < GetListRowCount(); ++row) {
         const RowValues& cached = m_rowValues[size_t(row)];
         if (cached.empty() || !cached[size_t(column)]) CacheValuesOf(row);
-        if (const auto& value = cached[size_t(column)]) {
-            if (*value) values.push_back(**value);
-        } else if (!m_customValues.DefersMore()) {
-            break; // a placeholder stands for the statistic anyway
-        }
+        const auto& value = cached[size_t(column)];
+        isPending |= !value;
+        if (isPending && !m_customValues.DefersMore()) break;
+        if (value && *value) values.push_back(**value);
     }
-    return values;
+    return isPending ? std::nullopt : std::optional(values);
 }
 
 // ---- Titles

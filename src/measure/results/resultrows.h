@@ -44,9 +44,8 @@ private:
 
     CellValue GetSummaryCell(const CustomRowType& row, int column) const;
     CellValue ComputeCustomStatistic(const CustomRowType& row, const ListColumn& column) const;
-    std::optional<double> GetColumnValue(const ListRowItem& item, const ListColumn& column) const; // for statistics
-    std::optional<double> GetCustomNumber(const ListRowItem& item, const ListColumn& column) const;
-    std::vector<double> CollectColumnValues(int column) const;
+    CellValue GetCountedCell(const ListRowItem& item, const ListColumn& column) const; // for statistics
+    std::optional<std::vector<double>> CollectColumnValues(int column) const;          // nullopt: one is pending
 
     const CMeasureDoc& m_doc;
     const CLayer& m_layer;
