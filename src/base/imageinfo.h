@@ -64,8 +64,9 @@ struct ReadLosses {
 struct ImageInfo {
     CaptureInfo capture;
     bool hasCapture = false;
-    QByteArray measurementBlob; // kept as it is: layers and calibration in the program's own format
-    bool onlyScale = false;     // nothing was drawn: a format that can't hold the blob loses little
+    QByteArray measurementBlob;        // kept as it is: layers and calibration in the program's own format
+    bool onlyScale = false;            // nothing was drawn: a format that can't hold the blob loses little
+    bool hasDrawnMeasurements = false; // in its pixels, which every format keeps
     ReadLosses losses;
     // If not 0: how many bits a sample had in the file. The samples still have the file's values, though the image's
     // bit count may be lower. Saving writes the same values again, where it would otherwise scale them up to 16 bits.

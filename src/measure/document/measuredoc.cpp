@@ -10,7 +10,7 @@
 
 CMeasureDoc::CMeasureDoc(const MeasureSettings& settings, QObject* parent) : QObject(parent), m_scene{settings}
 {
-    connect(this, &CMeasureDoc::Modified, this, [this] { m_isExported = false; });
+    connect(this, &CMeasureDoc::Modified, this, [this] { ++m_revision; });
 }
 
 CMeasureDoc::~CMeasureDoc() = default;
@@ -228,12 +228,12 @@ bool CMeasureDoc::Contains(const Mobj& object) const
     });
 }
 
-std::unordered_set<const Mobj*> CMeasureDoc::AllObjects() const
+QSet<uint64_t> CMeasureDoc::ObjectIds() const
 {
-    std::unordered_set<const Mobj*> all;
+    QSet<uint64_t> all;
     for (const auto& layer : m_layers)
         for (const auto& object : layer->m_objects)
-            all.insert(object.get());
+            all.insert(object->id);
     return all;
 }
 

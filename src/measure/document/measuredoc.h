@@ -4,6 +4,7 @@
 
 #include <QFont>
 #include <QObject>
+#include <QSet>
 
 class ShapePainter;
 
@@ -64,11 +65,12 @@ public:
     bool IsWithin(const QRectF& part); // whether a picture of this part of the image has all objects
 
     // Whether a table, a report or a picture has all objects as they are now. Of use where no image keeps them.
-    bool IsExported() const { return m_isExported; }
-    void MarkExported() { m_isExported = !HasCropped(); }
+    bool IsExported() const { return m_exported == m_revision; }
+    void MarkExported() { m_exported = HasCropped() ? -1 : m_revision; }
+    int Revision() const { return m_revision; } // another one after each modification
 
     bool Contains(const Mobj& object) const; // for pointers to objects that may have been deleted
-    std::unordered_set<const Mobj*> AllObjects() const;
+    QSet<uint64_t> ObjectIds() const;
 
     CMeasureSelection& Selection() { return m_selection; }
     const std::vector<Mobj*>& Selected() const { return m_selection.m_objects; }
@@ -127,6 +129,7 @@ private:
     int m_reserved = 0; // of the file
     CMeasureSelection m_selection{*this};
     Mobj* m_toolObject = nullptr;
-    bool m_isExported = true;
+    int m_revision = 0;
+    int m_exported = 0; // the revision
     QFont m_labelFont;
 };

@@ -354,7 +354,6 @@ void Mobj::MarkChanged()
 
 void Mobj::Refresh()
 {
-    static uint64_t last = 0; // of all objects
-    m_revision = ++last;
+    m_revision = ++s_last;
     m_intensity.reset();
 }

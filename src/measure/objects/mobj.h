@@ -117,6 +117,7 @@ public:
     const std::vector<QPoint>& Points() const { return m_points; }
     QString GetDisplayName() const; // its own, or the automatic one; empty: none
 
+    const uint64_t id = ++s_last; // no other object ever has the same
     ObjectLook look;
     QString name; // at most 63 characters; empty: none
     QRgb labelColor;
@@ -172,6 +173,7 @@ private:
     const ObjectScene& m_scene;
     const MobjKind* m_kind;
     mutable std::optional<std::optional<IntensityStats>> m_intensity;
+    inline static uint64_t s_last = 0; // id or revision of any object
     uint64_t m_revision;
 
     // How the image has moved since the points were last edited. Points are whole pixels: each is computed from the

@@ -6,6 +6,7 @@
 #include "measure/panes/layerdlgs.h"
 #include "measure/panes/layerpane.h"
 #include "measure/panes/measurelayer.h"
+#include "measure/panes/measurementcopies.h"
 #include "measure/panes/objectdialogs.h"
 #include "measure/panes/register.h"
 #include "measure/panes/toolprompt.h"
@@ -379,6 +380,7 @@ void RegisterMeasurePanes(CommandTable& table, Measuring& measuring)
     table.Add(PaneRow{CLayerPane::kId, "ids_layer", "dialog-layers", Qt::LeftDockWidgetArea, true,
                       [](Shell& shell) { return new CLayerPane(shell); }});
     table.Add(LayerRow{kMeasured, [&measuring](Shell& shell, CScopeView& view) {
-                           view.AddLayer<MeasureLayer>(shell, view, measuring);
+                           CMeasureDoc& doc = view.AddLayer<MeasureLayer>(shell, view, measuring)->Document();
+                           view.AddLayer<MeasurementCopies>(shell, view, doc, measuring.Log());
                        }});
 }

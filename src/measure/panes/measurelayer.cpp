@@ -8,8 +8,6 @@
 #include "measure/panes/exportcommands.h"
 #include "measure/panes/objectdialogs.h"
 #include "platform/glossan/glossan.h"
-#include "platform/quandril/quandril.h"
-#include "view/imagelist.h"
 #include "view/save/saverun.h"
 #include "view/settings.h"
 #include "view/shell.h"
@@ -78,9 +76,6 @@ MeasureLayer::MeasureLayer(Shell& shell, CScopeView& view, Measuring& measuring)
     connect(&view.Source(), &ImageSource::Restarted, this, &MeasureLayer::DiscardObjects);
     connect(&m_doc, &CMeasureDoc::Changed, this, &MeasureLayer::OnDocumentChanged);
     connect(&m_doc, &CMeasureDoc::Modified, this, [this] {
-        m_isInPicture = false;
-        m_captures.clear();
-        m_files.clear();
         if (StillImage* still = DocumentOf(m_view)) still->MarkInfoModified();
     });
     connect(&measuring.Tool(), &ToolMode::Changed, this, &MeasureLayer::MakeTool);
@@ -115,71 +110,6 @@ bool MeasureLayer::MayClose()
                log.CheckWritable();
                AwaitScripts(m_shell.Window(), m_doc, m_measuring, [&] { log.LinesOf(m_doc); });
            });
-}
-
-// Where they aren't saved with the image, as those of a live picture.
-QString MeasureLayer::LossBy(ViewEnd end, const QList<CScopeView*>& ending) const
-{
-    const bool isNone = m_doc.GetObjectCount() == 0 && !m_doc.HasCropped();
-    const bool isCaptured = !m_files.isEmpty() || std::ranges::any_of(m_captures, [&](const Capture& capture) {
-        return capture.HasAll() && !ending.contains(&capture.layer->m_view);
-    });
-    if (DocumentOf(m_view) || isNone || isCaptured || m_doc.IsExported() || m_measuring.Log().IsEnabled()) return {};
-    const char* key = end == ViewEnd::Resized     ? "ids_measurementsresized"
-                      : end == ViewEnd::Restarted ? "ids_measurementsreplaced"
-                                                  : "ids_measurementsnotkept";
-    return glossan_string(key, {NameOf(m_view).remove(QLatin1String("[*]"))});
-}
-
-bool MeasureLayer::PictureContent::IsIn(const QString& path) const
-{
-    const FormatInfo* format = Quandril_GetFmtInfo(Quandril_GetExtFmt(path));
-    return isAll && (path.isEmpty() || isDrawn || (format && format->keepsBlob));
-}
-
-// Of one that was taken just now.
-MeasureLayer::PictureContent MeasureLayer::ContentOf(const ImageInfo& picture)
-{
-    const bool isDrawn = std::exchange(m_isInPicture, false);
-    const QRect whole(QPoint(), m_view.Source().Size());
-    const QRect taken = IsVideo(m_view) ? m_view.SelectedPixels().value_or(whole) : whole;
-    return {(isDrawn || !picture.onlyScale) && m_doc.IsWithin(taken), isDrawn};
-}
-
-void MeasureLayer::OnPictureSaved(const ImageInfo& picture, const QString& path)
-{
-    if (ContentOf(picture).IsIn(path)) m_doc.MarkExported();
-    emit Saved(path);
-}
-
-bool MeasureLayer::Capture::HasAll() const
-{
-    if (!layer) return false;
-    const auto left = layer->m_doc.AllObjects();
-    return std::ranges::all_of(copies, [&](const Mobj* copy) { return left.contains(copy); });
-}
-
-// Until it is saved, it has them only while it is open. Saved again without some, its file has lost them.
-void MeasureLayer::OnPictureOpened(const ImageInfo& picture, const CScopeView& opened)
-{
-    const PictureContent content = ContentOf(picture);
-    if (!content.isAll) return;
-    const auto* layer = opened.FindLayer<MeasureLayer>();
-    const CMeasureDoc& copy = layer->m_doc;
-    m_captures.push_back({layer, copy.AllObjects()});
-    connect(layer, &MeasureLayer::Saved, this, [this, content, layer](const QString& path) {
-        const auto hasAll = [layer](const Capture& each) { return each.layer == layer && each.HasAll(); };
-        m_files.remove(path);
-        if (content.IsIn(path) && std::ranges::any_of(m_captures, hasAll)) m_files.insert(path);
-    });
-    connect(&copy, &CMeasureDoc::Changed, this, [this, layer, &copy](const MeasureChange& change) {
-        using enum MeasureChangeKind;
-        const bool mayRemove = change.kind == Removed || change.kind == Loaded || change.kind == Layers;
-        if (!mayRemove || copy.HasCropped()) return; // cropped ones may come back
-        m_captures.remove_if([layer](const Capture& each) { return each.layer == layer && !each.HasAll(); });
-    });
-    connect(&opened.Source(), &ImageSource::Closed, this,
-            [this, layer] { m_captures.remove_if([layer](const Capture& each) { return each.layer == layer; }); });
 }
 
 void MeasureLayer::OnDocumentChanged(const MeasureChange& change)
@@ -371,7 +301,6 @@ void MeasureLayer::DrawStatic(QPainter& painter, const ViewMap& map)
 
 void MeasureLayer::Paint(QPainter& painter, const ViewMap& map, const ExportOptions* saved)
 {
-    if (saved) m_isInPicture = true;
     std::optional<CustomValues::Deferring> deferring;
     if (!saved) deferring.emplace(m_measuring.GetCustomValues());
     const bool isWorking = !saved && (m_isPressed || m_doc.ToolObject());

@@ -42,25 +42,8 @@ public:
     void OnViewChanged() override;
     void Abort() override;
     bool MayClose() override;
-    QString LossBy(ViewEnd end, const QList<CScopeView*>& ending) const override;
-    void OnPictureSaved(const ImageInfo& picture, const QString& path) override;
-    void OnPictureOpened(const ImageInfo& picture, const CScopeView& opened) override;
-
-signals:
-    void Saved(const QString& path); // a picture of the view
 
 private:
-    struct PictureContent {
-        bool isAll = false;   // whether it has all measurements
-        bool isDrawn = false; // in its pixels, which every file keeps
-        bool IsIn(const QString& path) const;
-    };
-    PictureContent ContentOf(const ImageInfo& picture);
-    struct Capture {
-        QPointer<const MeasureLayer> layer;
-        std::unordered_set<const Mobj*> copies; // of all measurements
-        bool HasAll() const;
-    };
     void OnDocumentChanged(const MeasureChange& change);
     void DrawStatic(QPainter& painter, const ViewMap& map);
     void Repaint() override { emit ViewLayer::Repaint(); }
@@ -91,12 +74,9 @@ private:
     CMeasureDoc m_doc;
     std::unique_ptr<CTool> m_tool;
     ToolActionView m_actionView;
-    ToolMouse m_mouse;             // as last seen
-    bool m_isPressed = false;      // its left button, on this image
-    bool m_isInPicture = false;    // drawn into the one that is being taken
-    std::list<Capture> m_captures; // open, with all measurements as they are now
-    QSet<QString> m_files;         // saved captures that have them
-    bool m_isUnreadable = false;   // the stored measurements, which are kept until something is drawn
+    ToolMouse m_mouse;           // as last seen
+    bool m_isPressed = false;    // its left button, on this image
+    bool m_isUnreadable = false; // the stored measurements, which are kept until something is drawn
 
     // With thousands of objects, drawing them all takes longer than the mouse needs for its next step: while it moves
     // some of them, or a rubber band, the picture of the others is kept.

@@ -39,21 +39,26 @@ PackedDib BurnGridLines(const PackedDib& image, const CScopeView& view, const Vi
 
 // Measurements stay out of deep pictures, whose values are data, and out of one for which the user cancels their
 // dialog.
-PackedDib WithMarks(Profile& profile, const PackedDib& image, const CScopeView& view, const ViewMap& map)
+void BurnMarks(Profile& profile, ImageToSave& picture, const CScopeView& view, const ViewMap& map)
 {
+    PackedDib& image = picture.image;
     try {
-        if (SampleMax(image.BitCount()) <= 255)
-            return view.BurnMeasurements(image, AskExportOptions(profile, view, image.Height()), map);
+        if (SampleMax(image.BitCount()) <= 255) {
+            const ExportOptions options = AskExportOptions(profile, view, image.Height());
+            image = view.BurnMeasurements(image, options, map);
+            picture.info.hasDrawnMeasurements = options.labelSize.has_value(); // other marks have no labels
+            return;
+        }
     } catch (const Cancelled&) { // the moment can't be captured again
     }
-    return BurnGridLines(image, view, map);
+    image = BurnGridLines(image, view, map);
 }
 
 // Draws the view's marks into a picture of the camera or attaches them, and crops it to the selection.
 void BurnCaptureOverlays(Profile& profile, ImageToSave& picture, const CScopeView& view, const ViewMap& map)
 {
     const QRect part = KeptPart(view, picture.image, map);
-    picture.image = WithMarks(profile, picture.image, view, map);
+    BurnMarks(profile, picture, view, map);
     if (view.SelectedPixels()) picture.image = DibCopyRect(picture.image, part);
     const QPointF origin = map.origin - part.topLeft();
     view.AddLayerInfo(picture.info, QTransform(map.scale, 0, 0, map.scale, origin.x(), origin.y()),

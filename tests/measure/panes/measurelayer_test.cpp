@@ -179,7 +179,8 @@ TEST_F(MeasureTest, LengthsSurviveAResizeAndAnyTurn)
 // The live picture is captured with what is selected of it, here in twice its size.
 TEST_F(MeasureTest, CapturesTakeTheMeasurementsAlong)
 {
-    CScopeView view(ViewKind::Live, std::make_unique<LargeStills>());
+    QWidget window;
+    CScopeView view(ViewKind::Live, std::make_unique<LargeStills>(), &window);
     Attach(view);
     auto object = MakeMobj(DocOf(view).Scene(), MeasureMode::Rectangle2);
     object->look.filled = true;
@@ -216,6 +217,17 @@ TEST_F(MeasureTest, CapturesTakeTheMeasurementsAlong)
         const auto saveAs = [&view](const QString& path) {
             return [&view, path](const ImageToSave& picture) { view.NotifyPictureSaved(picture.info, path); };
         };
+        const auto areLost = [&view] { return !view.LossesBy(ViewEnd::Closed).isEmpty(); };
+        TakePicture(shell, view, [&](const ImageToSave& picture) {
+            CScopeView& capture = Open({.image = picture.image, .info = picture.info, .unsaved = false});
+            view.NotifyPictureOpened(picture.info, capture);
+            EXPECT_EQ(areLost(), way == CapturedMeasurements::None);
+            capture.NotifyPictureSaved(ImageToSave(capture).info, u"a.pnm"_s);
+            shell.CloseWindow(shell.WindowOf(&capture));
+            EXPECT_EQ(areLost(), way != CapturedMeasurements::Drawn) << "the file has only pixels";
+        });
+        DocOf(view).NotifyChanged(FirstOf(view));
+        view.ExportImageWithMeasurements({.layers = {LayerOrder::Measurements}}); // as for a report
         TakePicture(shell, view, saveAs(u"a.pnm"_s)); // has no measurements but those in its pixels
         EXPECT_EQ(DocOf(view).IsExported(), way == CapturedMeasurements::Drawn);
         TakePicture(shell, view, saveAs(u"a.tif"_s));
