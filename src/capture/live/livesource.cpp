@@ -41,12 +41,11 @@ void LiveSource::OnFrameReady()
     if (m_frozen) return;
     const std::optional<CameraFrame> frame = m_camera.TakeFrame();
     if (!frame) return;
-    m_unmarked = m_unmark ? m_unmark(*frame) : frame->image;
     ++m_shownFrames;
     DebugPrint(EventLogLevel(m_shownFrames), "live frame rate: %.1f, total = %u", m_camera.FrameRate(), m_shownFrames);
     const LiveImage before = std::exchange(m_shown, DescribeLiveImage(m_camera.Context(), *frame));
     m_frame = *frame;
-    m_frame.image = {};
+    if (m_frame.unmarked) m_frame.image = std::exchange(m_frame.unmarked, {});
     m_display.SetImage(m_shown.image);
     const bool otherCamera = std::exchange(m_otherCamera, false);
     if (otherCamera || m_shown.geometry != before.geometry)
@@ -78,7 +77,7 @@ PackedDib LiveSource::Copy(CaptureInfo* info) const
 
 bool LiveSource::TakeStill(const StillCallback& handOver)
 {
-    const LiveImage unmarked{m_unmarked, m_shown.capture, m_shown.geometry};
+    const LiveImage unmarked{m_frame.image, m_shown.capture, m_shown.geometry};
     m_stills.GrabLiveImage(unmarked, m_frozen, [this, handOver](const LiveImage& taken) {
         const LiveGeometry& shown = m_shown.geometry;
         const double scale = shown == taken.geometry ? 1 : taken.geometry.ScaleOfSensor() / shown.ScaleOfSensor();

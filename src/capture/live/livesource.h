@@ -26,10 +26,6 @@ public:
     bool IsFrozen() const { return m_frozen; }
     DisplayImage& Display() { return m_display; }
 
-    // Returns a frame without the marks that only the video gets. Captures are made from it.
-    using Unmarked = std::function<PackedDib(const CameraFrame&)>;
-    void SetUnmarked(Unmarked unmarked) { m_unmark = std::move(unmarked); }
-
 private:
     void OnFrameReady();
     void UpdateMetadata();
@@ -38,9 +34,7 @@ private:
     LiveCamera& m_camera;
     StillTaker m_stills;
     LiveImage m_shown;   // with the geometry that this frame was taken with
-    CameraFrame m_frame; // the shown frame as the camera sent it, without the image
-    Unmarked m_unmark;
-    PackedDib m_unmarked; // of the shown frame
+    CameraFrame m_frame; // the shown frame as captures get it
     DisplayImage m_display;
     unsigned m_shownFrames = 0;
     bool m_frozen = false;

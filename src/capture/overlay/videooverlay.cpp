@@ -1,7 +1,6 @@
 #include "capture/overlay/videooverlay.h"
 
 #include "base/text.h"
-#include "capture/live/livesource.h"
 #include "capture/overlay/markerfigure.h"
 #include "platform/glossan/glossan.h"
 #include "view/ruler.h"
@@ -133,7 +132,6 @@ VideoOverlay::VideoOverlay(Shell& shell, CScopeView& view, LiveCamera& camera) :
     AddTap(*camera.Taps(), TapPicture::Live);
     AddTap(*camera.Taps(), TapPicture::Still);
     AddVideoOnlyTap(*camera.Taps());
-    static_cast<LiveSource&>(view.Source()).SetUnmarked([this](const CameraFrame& frame) { return Unmarked(frame); });
 }
 
 VideoOverlay::~VideoOverlay()
@@ -155,9 +153,9 @@ void VideoOverlay::AddVideoOnlyTap(TapList& taps)
 {
     const auto afterCaptures = [this, painter = Painter(TapPicture::Live)](CameraFrame& frame) mutable {
         const auto scene = CurrentScene();
-        const bool draws = !scene->marksInCaptures && scene->HasMarks();
-        KeepUnmarked(draws ? &frame : nullptr);
-        if (draws) painter.DrawMarks(*scene, frame.image);
+        if (scene->marksInCaptures || !scene->HasMarks()) return;
+        frame.unmarked = frame.image;
+        painter.DrawMarks(*scene, frame.image);
     };
     m_taps.push_back(taps.Add(TapOrder::VideoOnly, TapPicture::Live, afterCaptures));
 }
@@ -172,23 +170,6 @@ void VideoOverlay::Paint(QPainter& painter, const ViewMap& map, const ExportOpti
     painter.setClipRect(QRect(QPoint(), size), Qt::IntersectClip);
     PaintWatermark(painter, m_watermark, size, m_view.Source().Scale());
     PaintMarker(painter, m_marker, size, m_marker.graduated ? CurrentScene()->tick : 0);
-}
-
-void VideoOverlay::KeepUnmarked(const CameraFrame* frame)
-{
-    constexpr size_t kKept = 3; // the window asks for a frame right after it has taken it as the newest
-    std::lock_guard lock(m_mutex);
-    if (!frame) return m_unmarked.clear();
-    if (m_unmarked.size() == kKept) m_unmarked.pop_back();
-    m_unmarked.push_front({frame->number, frame->timestamp, frame->image});
-}
-
-PackedDib VideoOverlay::Unmarked(const CameraFrame& frame) const
-{
-    std::lock_guard lock(m_mutex);
-    for (const UnmarkedFrame& kept : m_unmarked)
-        if (kept.number == frame.number && kept.timestamp == frame.timestamp) return kept.image;
-    return frame.image;
 }
 
 std::shared_ptr<const VideoOverlay::Scene> VideoOverlay::CurrentScene() const

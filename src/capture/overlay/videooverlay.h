@@ -5,8 +5,6 @@
 #include "capture/overlay/watermark.h"
 #include "view/viewlayer.h"
 
-#include <deque>
-
 class Shell;
 
 // What is drawn into the camera's pictures: marker, watermark, and the text with the scale bar. Its taps do it, so
@@ -48,11 +46,6 @@ private:
         bool HasMarks() const { return marker.kind != MarkerKind::None || watermark.source; }
     };
     class Painter;
-    struct UnmarkedFrame {
-        uint32_t number;
-        uint64_t timestamp;
-        PackedDib image;
-    };
 
     VideoOverlay(Shell& shell, CScopeView& view, LiveCamera* camera);
     CaptureContext Context() const;
@@ -62,8 +55,6 @@ private:
     std::shared_ptr<const Scene> CurrentScene() const;
     void AddTap(TapList& taps, TapPicture kind);
     void AddVideoOnlyTap(TapList& taps);
-    void KeepUnmarked(const CameraFrame* frame); // null: forgets all
-    PackedDib Unmarked(const CameraFrame& frame) const;
 
     Shell& m_shell;
     CScopeView& m_view;
@@ -75,9 +66,8 @@ private:
     Watermark m_watermark;
     bool m_marksInCaptures = true;
 
-    mutable std::mutex m_mutex; // guards these two
+    mutable std::mutex m_mutex; // guards the scene
     std::shared_ptr<const Scene> m_scene;
-    std::deque<UnmarkedFrame> m_unmarked; // the last few, while captures are to be without marks
 
     std::vector<std::shared_ptr<TapHold>> m_taps;
 };

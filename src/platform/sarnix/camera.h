@@ -111,6 +111,8 @@ struct CameraFrame {
         PackedDib image;
         CameraLevels levels;
     } unlevelled;
+
+    PackedDib unmarked; // for captures; null when they get what the video shows
 };
 
 // A still, taken separately from the stream.

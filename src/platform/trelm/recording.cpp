@@ -84,7 +84,8 @@ bool Recording::Add(const CameraFrame& frame)
         return false;
     }
     m_queue.push_back(frame);
-    m_queue.back().unlevelled = {}; // it would take as much memory again
+    m_queue.back().unlevelled = {}; // these two would take as much memory again
+    m_queue.back().unmarked = {};
     m_queuedBytes += bytes;
     m_changed.notify_all();
     if (++m_taken == m_limits.frames) Close();
