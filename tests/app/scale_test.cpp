@@ -55,7 +55,7 @@ public:
     {
         PackedDib still = request.size == 0 ? Render(kSensor, {}) : Frame();
         if (IsRaw(request)) DibToGray(still);
-        SendStill({.image = still});
+        SendStill({.image = still, .format = request.format});
     }
 
     PackedDib Frame() const { return Render(m_model.resolutions[size_t(m_resolution)], m_roi); }

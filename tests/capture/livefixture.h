@@ -28,7 +28,7 @@ public:
             image = PackedDib(64, 48, 12);
             std::fill_n(reinterpret_cast<uint16_t*>(image.EditBits()), image.Stride() / 2 * 48, uint16_t(*rawLevel));
         }
-        SendStill({.image = image, .timestamp = m_time, .mosaic = MosaicPattern::Rggb});
+        SendStill({.image = image, .format = CaptureFormat::Raw, .timestamp = m_time, .mosaic = MosaicPattern::Rggb});
     }
     std::optional<int> rawLevel;
     CameraModelInfo model{

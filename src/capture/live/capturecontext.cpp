@@ -77,6 +77,7 @@ CaptureInfo CaptureContext::Describe(const CameraFrame& frame, const LiveGeometr
     if (KindOf(type) != CameraKind::Library || type == CameraDeviceType::Sam) info.gain = frame.gain;
     info.timestamp = frame.timestamp;
     info.frameNumber = frame.number;
+    info.raw = frame.format == CaptureFormat::Raw;
     info.mosaic = frame.mosaic;
     info.monochrome &= !frame.isTinted;
     info.digitisedTime = CaptureTimeOf(BeginOf(frame));

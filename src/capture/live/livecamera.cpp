@@ -204,6 +204,7 @@ void LiveCamera::Release()
     m_recorder->OnCameraCloses();
     if (m_handle) Stop(std::exchange(m_handle, nullptr));
     m_camera.reset();
+    m_stillReceiver = nullptr;
     m_geometry = {};
     m_selection = {};
     m_temperatures.clear();

@@ -116,9 +116,11 @@ public:
     bool HasStillResolution() const { return StillSize() >= 0; }
     void SetStillSize(int index);
 
-    // Requests a separate still; StillTaken delivers it. One at a time.
+    // Requests a separate still, one at a time. The receiver gets it while its owner lives and the camera is open;
+    // without an image when the camera gave none.
+    using StillReceiver = std::function<void(const CameraFrame& still)>;
     bool CanTakeStill(const StillRequest& request) const;
-    void SnapStill(const StillRequest& request);
+    void SnapStill(const StillRequest& request, const QObject* owner, StillReceiver receiver);
 
     // These three stay from one camera to the next. Played videos pass the taps, too.
     LiveRecorder& Recorder() const { return *m_recorder; }
@@ -141,9 +143,8 @@ signals:
     void SelectionChanged();
     void MetadataChanged(); // of captures: target, frame type or a field. Emitted by whoever changes them
     void StateChanged(bool set, uint32_t bits);
-    void StillChoiceChanged();                 // format or size
-    void FrameReady();                         // a new frame can be taken
-    void StillTaken(const CameraFrame& still); // without an image when the camera gave none
+    void StillChoiceChanged(); // format or size
+    void FrameReady();         // a new frame can be taken
 
 private:
     class EventChannel;
@@ -181,6 +182,7 @@ private:
     FocusGroup m_focusGroup = FocusGroup::Missing;
     CaptureFormat m_format = CaptureFormat::Rgb24;
     int m_stillSize = -1;
+    StillReceiver m_stillReceiver; // of the still that is being taken
     uint32_t m_state = 0;
     bool m_opening = false;
     bool m_busy = false; // a job opens or stops a camera

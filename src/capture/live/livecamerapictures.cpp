@@ -109,15 +109,19 @@ bool LiveCamera::CanTakeStill(const StillRequest& request) const
     return m_handle && !(m_state & TakingStill) && trelm_can_grab(m_handle, request);
 }
 
-void LiveCamera::SnapStill(const StillRequest& request)
+void LiveCamera::SnapStill(const StillRequest& request, const QObject* owner, StillReceiver receiver)
 {
     if (!CanTakeStill(request)) return;
+    m_stillReceiver = [owner = QPointer(owner), receiver = std::move(receiver)](const CameraFrame& still) {
+        if (owner) receiver(still);
+    };
     BroadcastCameraState(true, TakingStill);
     trelm_grab_still(m_handle, request);
 }
 
 void LiveCamera::OnStill(const CameraFrame& still)
 {
+    const StillReceiver receiver = std::exchange(m_stillReceiver, nullptr);
     BroadcastCameraState(false, TakingStill);
-    emit StillTaken(still);
+    receiver(still);
 }

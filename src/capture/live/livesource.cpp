@@ -3,7 +3,7 @@
 #include "base/debuglog.h"
 #include "capture/live/livecamera.h"
 
-LiveSource::LiveSource(LiveCamera& camera) : m_camera(camera), m_stills(camera)
+LiveSource::LiveSource(LiveCamera& camera) : m_camera(camera)
 {
     connect(&camera, &LiveCamera::FrameReady, this, &LiveSource::OnFrameReady);
     connect(&camera, &LiveCamera::CalibrationChanged, this, [this] { emit Changed(SourceChange::Calibration); });
@@ -78,7 +78,7 @@ PackedDib LiveSource::Copy(CaptureInfo* info) const
 bool LiveSource::TakeStill(const StillCallback& handOver)
 {
     const LiveImage unmarked{m_frame.image, m_shown.capture, m_shown.geometry};
-    m_stills.GrabLiveImage(unmarked, m_frozen, [this, handOver](const LiveImage& taken) {
+    GrabLiveImage(m_camera, unmarked, m_frozen, this, [this, handOver](const LiveImage& taken) {
         const LiveGeometry& shown = m_shown.geometry;
         const double scale = shown == taken.geometry ? 1 : taken.geometry.ScaleOfSensor() / shown.ScaleOfSensor();
         handOver(taken.image, taken.capture, {scale, shown.TransformTo(taken.geometry).map(QPointF())});

@@ -32,7 +32,6 @@ private:
     void NotifyNewGeometry(const LiveGeometry& before, bool otherCamera);
 
     LiveCamera& m_camera;
-    StillTaker m_stills;
     LiveImage m_shown;   // with the geometry that this frame was taken with
     CameraFrame m_frame; // the shown frame as captures get it
     DisplayImage m_display;

@@ -56,39 +56,24 @@ LiveImage DescribeLiveImage(const CaptureContext& context, const CameraFrame& fr
     return {frame.image, context.Describe(frame, geometry), geometry};
 }
 
-StillTaker::StillTaker(LiveCamera& camera) : m_camera(camera)
+void GrabLiveImage(LiveCamera& camera, LiveImage shown, bool isFrozen, const QObject* owner,
+                   const std::function<void(const LiveImage&)>& receiver)
 {
-    connect(&camera, &LiveCamera::StillTaken, this, &StillTaker::OnStill);
-    connect(&camera, &LiveCamera::Closed, this, [this] { m_receiver = nullptr; });
-}
-
-void StillTaker::GrabLiveImage(LiveImage shown, bool isFrozen, Receiver receiver)
-{
-    if (!m_camera.IsOpen()) return receiver(shown); // it was lost, and this is its last picture
-    const StillRequest chosen = ChosenStill(m_camera);
+    if (!camera.IsOpen()) return receiver(shown); // it was lost, and this is its last picture
+    const StillRequest chosen = ChosenStill(camera);
     bool takesShown = isFrozen ? chosen.format != CaptureFormat::Raw : IsFrame(chosen, shown.image);
-    if (!takesShown && MissesStack(m_camera, chosen)) takesShown = PrefersStack(m_camera, shown.image);
+    if (!takesShown && MissesStack(camera, chosen)) takesShown = PrefersStack(camera, shown.image);
     if (isFrozen && !takesShown) throw Failure("ids_frozenraw");
     if (takesShown) {
-        if (SavesEightBits(m_camera)) shown.image = WithEightBits(shown.image);
+        if (SavesEightBits(camera)) shown.image = WithEightBits(shown.image);
         return receiver(shown);
     }
-    if (!CanCaptureImage(m_camera)) throw Failure("ids_nostillnow");
-    m_request = chosen;
-    m_receiver = std::move(receiver);
-    m_camera.SnapStill(chosen);
-}
-
-void StillTaker::OnStill(const CameraFrame& still)
-{
-    const Receiver receiver = std::exchange(m_receiver, nullptr);
-    if (!receiver) return; // somebody else's
-    Guarded([&] {
+    if (!CanCaptureImage(camera)) throw Failure("ids_nostillnow");
+    camera.SnapStill(chosen, owner, [&camera, size = chosen.size, receiver](const CameraFrame& still) {
         if (still.image.IsNull()) throw Failure("ids_nostill");
-        const QSize resolution = m_request.size < 0 ? QSize() : m_camera.Model().stills[size_t(m_request.size)];
-        LiveImage picture = DescribeLiveImage(m_camera.Context(), still, resolution);
-        picture.capture.raw = m_request.format == CaptureFormat::Raw;
-        if (!picture.capture.raw) CropToRoi(picture, m_camera.DefaultStillRoi(m_request.size));
+        const QSize resolution = size < 0 ? QSize() : camera.Model().stills[size_t(size)];
+        LiveImage picture = DescribeLiveImage(camera.Context(), still, resolution);
+        if (!picture.capture.raw) CropToRoi(picture, camera.DefaultStillRoi(size));
         receiver(picture);
     });
 }

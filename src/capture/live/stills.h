@@ -11,23 +11,11 @@ struct LiveImage {
 LiveImage DescribeLiveImage(const CaptureContext& context, const CameraFrame& frame, QSize still = {});
 
 // Gets the picture for a capture: the frame on the screen, or a separate still when the user has chosen another format
-// or size.
-class StillTaker : public QObject {
-public:
-    using Receiver = std::function<void(const LiveImage&)>;
-    explicit StillTaker(LiveCamera& camera);
-
-    // A frozen picture is captured as it is shown. Throws a Failure while another still is taken, and for RAW when
-    // frozen. Where the still couldn't be the live stack, the user is asked which of them to take.
-    void GrabLiveImage(LiveImage shown, bool isFrozen, Receiver receiver);
-
-private:
-    void OnStill(const CameraFrame& still);
-
-    LiveCamera& m_camera;
-    StillRequest m_request;
-    Receiver m_receiver; // of the still that is being taken; empty without one
-};
+// or size. A frozen picture is captured as it is shown. Throws a Failure while another still is taken, and for RAW when
+// frozen. Where the still couldn't be the live stack, the user is asked which of them to take. The receiver may be
+// called later, while its owner lives.
+void GrabLiveImage(LiveCamera& camera, LiveImage shown, bool isFrozen, const QObject* owner,
+                   const std::function<void(const LiveImage&)>& receiver);
 
 // Whether the user has chosen 8 bits although the camera offers more.
 bool SavesEightBits(const LiveCamera& camera);

@@ -7,7 +7,6 @@
 bool ImageShots::Add(const CameraFrame& frame, const ShotContext& context)
 {
     LiveImage shot = DescribeLiveImage(context.capture, frame);
-    shot.capture.raw = context.stills == CaptureFormat::Raw;
     const QRect part = context.crop & QRect(0, 0, shot.image.Width(), shot.image.Height());
     if (!shot.capture.raw && !part.isEmpty()) shot.image = DibCopyRect(shot.image, part);
     const LiveCalibration& calibration = context.capture.calibration;

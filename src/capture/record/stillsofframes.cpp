@@ -12,11 +12,9 @@ bool StillsOfFrames::Choose(CaptureFormat format)
         return true;
     }
     if (!camera) return false;
-    const TapPicture kind = format == CaptureFormat::Raw ? TapPicture::RawStill : TapPicture::Still;
-    camera->SendFrameStills(this, format, [slot = m_slot, taps = m_camera.Taps(), kind, format](CameraFrame still) {
-        taps->Run(still, kind);
+    camera->SendFrameStills(this, format, [slot = m_slot, taps = m_camera.Taps()](CameraFrame still) {
+        taps->Run(still, TapPicture::Still);
         const std::lock_guard lock(slot->mutex);
-        slot->format = format;
         slot->still = std::move(still);
     });
     return true;
@@ -25,6 +23,7 @@ bool StillsOfFrames::Choose(CaptureFormat format)
 std::optional<CameraFrame> StillsOfFrames::Of(const CameraFrame& frame, CaptureFormat format) const
 {
     const std::lock_guard lock(m_slot->mutex);
-    const bool isOfFrame = m_slot->still.image && m_slot->still.number == frame.number && m_slot->format == format;
-    return isOfFrame ? std::optional(m_slot->still) : std::nullopt;
+    const CameraFrame& still = m_slot->still;
+    const bool isOfFrame = still.image && still.number == frame.number && still.format == format;
+    return isOfFrame ? std::optional(still) : std::nullopt;
 }

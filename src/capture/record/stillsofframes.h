@@ -18,7 +18,6 @@ public:
 private:
     struct Slot {
         std::mutex mutex;
-        CaptureFormat format = CaptureFormat::Rgb24;
         CameraFrame still; // of the frame that comes next
     };
     LiveCamera& m_camera;

@@ -74,9 +74,6 @@ Timelapse::Timelapse(Services& services, LiveCamera& camera, SaveQueue& queue)
          {&LiveCamera::GeometryChanged, &LiveCamera::CalibrationChanged, &LiveCamera::MetadataChanged})
         connect(&camera, signal, this, &Timelapse::UpdateContext);
     connect(&camera, &LiveCamera::StillChoiceChanged, this, &Timelapse::FollowCaptureFormat);
-    connect(&camera, &LiveCamera::StillTaken, this, [this](const CameraFrame& still) {
-        if (std::exchange(m_requested, false) && m_running) Guarded([&] { OnStill(still); });
-    });
     const auto takeDue = [this] {
         if (m_due) Guarded([this] { RequestStill(); });
     };
@@ -210,7 +207,9 @@ void Timelapse::RequestStill()
     m_due = isWanted && (m_requested || !m_camera.CanTakeStill(m_still)); // another one is being taken
     if (m_due || !isWanted) return;
     m_requested = true;
-    m_camera.SnapStill(m_still);
+    m_camera.SnapStill(m_still, this, [this](const CameraFrame& still) {
+        if (std::exchange(m_requested, false) && m_running) OnStill(still);
+    });
 }
 
 void Timelapse::OnStill(const CameraFrame& still)

@@ -98,6 +98,7 @@ struct CameraModelInfo {
 
 struct CameraFrame {
     PackedDib image; // copy-on-write
+    CaptureFormat format = CaptureFormat::Rgb24;
     uint32_t number = 0;
     uint64_t timestamp = 0;   // microseconds, monotonic
     int64_t exposureTime = 0; // with which this frame was taken

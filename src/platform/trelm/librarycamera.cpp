@@ -42,17 +42,12 @@ public:
             parts.push_back(part.get());
         return parts;
     }
-    void TakeStill(const StillRequest& request) override
-    {
-        m_stillKind = request.format == CaptureFormat::Raw ? TapPicture::RawStill : TapPicture::Still;
-        m_camera->TakeStill(request);
-    }
     void Start(CameraSink sink) override
     {
         m_camera->Start(
             {[this, sink](CameraFrame frame) { sink.frame(Processed(std::move(frame), TapPicture::Live, sink)); },
              sink.event,
-             [this, sink](CameraFrame still) { sink.still(Processed(std::move(still), m_stillKind, sink)); }});
+             [this, sink](CameraFrame still) { sink.still(Processed(std::move(still), TapPicture::Still, sink)); }});
     }
 
     const CameraModelInfo& Model() const override { return m_camera->Model(); }
@@ -70,6 +65,7 @@ public:
     void WhiteBalanceOnce() override { m_camera->WhiteBalanceOnce(); }
     void BlackBalanceOnce() override { m_camera->BlackBalanceOnce(); }
     bool CanTakeStill(const StillRequest& request) const override { return m_camera->CanTakeStill(request); }
+    void TakeStill(const StillRequest& request) override { m_camera->TakeStill(request); }
     void Trigger(int frames) override { m_camera->Trigger(frames); }
     void Stop() override { m_camera->Stop(); }
 
@@ -90,7 +86,6 @@ private:
 
     const std::shared_ptr<ISarnixCamera> m_camera;
     const LibraryParts m_parts;
-    std::atomic<TapPicture> m_stillKind = TapPicture::Still; // of the one that was requested
 };
 
 } // namespace

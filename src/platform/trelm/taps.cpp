@@ -12,6 +12,7 @@ std::shared_ptr<TapHold> TapList::Add(TapOrder order, TapPictures pictures, Fram
 
 void TapList::Run(CameraFrame& frame, TapPicture kind)
 {
+    if (kind == TapPicture::Still && frame.format == CaptureFormat::Raw) kind = TapPicture::RawStill;
     std::vector<std::shared_ptr<Tap>> taps; // a copy, as they may come and go meanwhile; destroyed after the lock
     std::unique_lock lock(m_mutex);
     taps = m_taps;

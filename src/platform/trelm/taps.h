@@ -31,7 +31,7 @@ class TapHold;
 class TapList : public std::enable_shared_from_this<TapList> {
 public:
     [[nodiscard]] std::shared_ptr<TapHold> Add(TapOrder order, TapPictures pictures, FrameTap tap);
-    void Run(CameraFrame& frame, TapPicture kind);
+    void Run(CameraFrame& frame, TapPicture kind); // Still: also for a raw one
 
 private:
     friend class TapHold;

@@ -59,8 +59,7 @@ public:
     std::optional<CameraFrame> last;
     bool fresh = false; // nobody has taken it
     FrameClock clock;
-    bool wantsStill = false;                  // the next frame serves as one
-    TapPicture stillKind = TapPicture::Still; // of the one that was requested
+    bool wantsStill = false; // the next frame serves as one
 
 private:
     void OnFrame(CameraFrame frame);
@@ -118,22 +117,15 @@ void TrelmSource::OnFrame(CameraFrame frame)
 
 void TrelmSource::OnStill(CameraFrame still)
 {
-    std::unique_lock lock(mutex);
-    const TapPicture kind = stillKind;
-    lock.unlock();
-    if (still.image) taps->Run(still, kind);
+    if (still.image) taps->Run(still, TapPicture::Still);
     m_callbacks.still(std::move(still));
 }
 
 void TrelmSource::TakeStill(const StillRequest& request)
 {
-    const bool isSeparate = camera->CanTakeStill(request);
-    {
-        std::lock_guard lock(mutex);
-        stillKind = request.format == CaptureFormat::Raw ? TapPicture::RawStill : TapPicture::Still;
-        wantsStill = !isSeparate;
-    }
-    if (isSeparate) camera->TakeStill(request);
+    if (camera->CanTakeStill(request)) return camera->TakeStill(request);
+    std::lock_guard lock(mutex);
+    wantsStill = true;
 }
 
 void TrelmSource::OnEvent(const CameraEvent& event)
@@ -172,7 +164,7 @@ void TrelmSource::SendRaw(const std::shared_ptr<Recording>& recording)
     auto* stills = camera->Query<IFrameStills>();
     stills->SendFrameStills(recording.get(), CaptureFormat::Raw, [taps = taps, recording, stills](CameraFrame still) {
         if (!recording->TakesFrames()) return stills->SendFrameStills(recording.get(), CaptureFormat::Raw, {});
-        taps->Run(still, TapPicture::RawStill);
+        taps->Run(still, TapPicture::Still);
         recording->Add(still);
     });
 }

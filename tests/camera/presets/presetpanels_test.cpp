@@ -352,9 +352,8 @@ TEST_F(PresetPanels, ADefaultRegionCutsTheStillsAndFramesOfItsResolution)
     live.OnSetLiveResolution(1);
     live.SetLiveRoi({0, 0, 64, 64});
     live.Put(Rotation, 90);
-    StillTaker taker(live);
     LiveImage still;
-    taker.GrabLiveImage({}, false, [&](const LiveImage& taken) { still = taken; });
+    GrabLiveImage(live, {}, false, &live, [&](const LiveImage& taken) { still = taken; });
     ASSERT_TRUE(WaitUntil([&] { return !still.image.IsNull(); }));
     EXPECT_EQ(QSize(still.image.Width(), still.image.Height()), QSize(64, 128));
     EXPECT_EQ(still.geometry.roi, roi);

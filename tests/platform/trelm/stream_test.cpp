@@ -81,7 +81,10 @@ TEST(Taps, TakeOnlyTheirPictures)
 {
     struct StillCamera : ScriptedCamera {
         bool CanTakeStill(const StillRequest& request) const override { return request.format != CaptureFormat::Rgb24; }
-        void TakeStill(const StillRequest&) override { SendStill({.image = GrayFrame(0)}); }
+        void TakeStill(const StillRequest& request) override
+        {
+            SendStill({.image = GrayFrame(0), .format = request.format});
+        }
     };
     const auto camera = std::make_shared<StillCamera>();
     const TrelmHandle handle = trelm_device(camera);

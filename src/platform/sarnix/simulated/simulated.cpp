@@ -491,6 +491,7 @@ CameraFrame SimulatedCamera::Take(const CameraSettings& settings, Clock::time_po
     CameraFrame frame{.image = still.size < 0
                                    ? m_maker.Take(settings, seconds, still, raw)
                                    : FrameMaker(m_model).Take(settings, seconds, still), // the frames keep their scene
+                      .format = still.format,
                       .number = m_number,
                       .timestamp = uint64_t(Seconds(now.time_since_epoch()) * 1e6),
                       .exposureTime = settings[ExposureTime],
@@ -519,6 +520,7 @@ void SimulatedCamera::SendFrame(const CameraSink& sink, const CameraSettings& se
     if (std::exchange(m_shown, shown) != shown && m_number > 1) sink.event({CameraEvent::SizeChanged});
     CameraFrame raw = frame;
     raw.image = std::move(sensorData);
+    raw.format = CaptureFormat::Raw;
     raw.mosaic = Mosaic();
     for (const auto& user : stills)
         user.second.second(isRaw(user) ? raw : Take(settings, now, {user.second.first}));
