@@ -61,10 +61,7 @@ private:
         const ShotFileType frameType = m_frameType;
         lock.unlock();
         const std::optional<CameraFrame> still = stills.Of(frame, context.stills);
-        if (!still && context.stills == CaptureFormat::Raw) {
-            context.stills = CaptureFormat::Rgb24;
-            context.fileType = frameType;
-        }
+        if (!still && context.stills == CaptureFormat::Raw) context.fileType = frameType;
         while (!shots->Add(still ? *still : frame, context)) {
             if (isEnding) return false;
             std::this_thread::sleep_for(std::chrono::milliseconds(2));
