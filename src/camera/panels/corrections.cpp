@@ -81,14 +81,14 @@ protected:
 
 private:
     ICorrections& PresentCorrections() const;
-    QString Warning(const CorrectionState& state) const;
+    QString Advice(const CorrectionState& state) const;
     void Import();
     void Export();
 
     const CorrectionKind& m_kind;
     QCheckBox* m_enable = new QCheckBox(u"Enable"_s);
     CNumEdit* m_count;
-    QLabel *m_warning = new QLabel, *m_progress = new QLabel;
+    QLabel *m_advice = new QLabel, *m_progress = new QLabel;
     QPushButton *m_capture, *m_import, *m_export;
 };
 
@@ -126,10 +126,10 @@ CCameraCorrectionDlg::CCameraCorrectionDlg(Shell& shell, LiveCamera& camera, con
         QLatin1String(kind.count.section), QLatin1String(kind.count.name), kind.count.defaultValue);
     m_count->SetValue(std::clamp<uint32_t>(stored, kind.count.min, kind.count.max));
     m_count->findChild<QLineEdit*>()->setMaxLength(2);
-    m_warning->setWordWrap(true);
-    m_warning->setAlignment(Qt::AlignTop);
-    m_warning->setMinimumHeight(2 * m_warning->fontMetrics().lineSpacing()); // or its text would move what follows
-    m_warning->setObjectName(u"warning"_s);
+    m_advice->setWordWrap(true);
+    m_advice->setAlignment(Qt::AlignTop);
+    m_advice->setText(u"\n"_s);
+    m_advice->setMinimumHeight(m_advice->sizeHint().height()); // of two lines: its texts move nothing that follows
     m_progress->setAlignment(Qt::AlignCenter);
     m_progress->setObjectName(u"progress"_s);
 
@@ -146,12 +146,7 @@ CCameraCorrectionDlg::CCameraCorrectionDlg(Shell& shell, LiveCamera& camera, con
     capture->addWidget(m_progress);
     m_import = AddButton(*files, "import", u"Import..."_s, [this] { Import(); });
     m_export = AddButton(*files, "export", u"Export..."_s, [this] { Export(); });
-    if (kind.tip) {
-        auto* tip = new QLabel(QLatin1String(shell.GetServices().Astronomy() ? kind.skyTip : kind.tip));
-        tip->setWordWrap(true);
-        layout->addWidget(tip);
-    }
-    layout->addWidget(m_warning);
+    layout->addWidget(m_advice);
     connect(m_enable, &QCheckBox::clicked, this, [this](bool on) {
         if (Corrections()) Corrections()->Enable(m_kind.correction, on);
         ShowState();
@@ -165,10 +160,13 @@ ICorrections* CCameraCorrectionDlg::Corrections() const
     return corrections && corrections->Has(m_kind.correction) ? corrections : nullptr;
 }
 
-// Why the data doesn't do what one expects of it. Empty: it does, or isn't used.
-QString CCameraCorrectionDlg::Warning(const CorrectionState& state) const
+// How to get the data or, where they don't do what one expects of them, why.
+QString CCameraCorrectionDlg::Advice(const CorrectionState& state) const
 {
-    if (!state.enabled || state.fit == CorrectionFit::Fits) return {};
+    if (!state.enabled || state.fit == CorrectionFit::Fits) {
+        const char* tip = GetShell().GetServices().Astronomy() ? m_kind.skyTip : m_kind.tip;
+        return glossan_dlgtext(m_kind.dialog, QLatin1String(tip));
+    }
     if (state.fit == CorrectionFit::CoversPart) return glossan_string("ids_correctionpart");
     const double seconds = Corrections()->Export(m_kind.correction)->readout.seconds;
     return glossan_string("ids_darkexposure", {FormatExposureTime(std::llround(seconds * 1e6))});
@@ -182,7 +180,7 @@ CorrectionState CCameraCorrectionDlg::ShowState()
     m_enable->setChecked(state.enabled);
     m_enable->setEnabled(state.hasData);
     m_export->setEnabled(state.hasData);
-    m_warning->setText(Warning(state));
+    m_advice->setText(Advice(state));
     m_progress->setText(state.wanted ? u"%1 / %2"_s.arg(state.captured).arg(state.wanted) : QString());
     return state;
 }
