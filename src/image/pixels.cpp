@@ -74,6 +74,7 @@ void MapByTables(PackedDib& image, const std::function<int(int sample, Channel c
 PackedDib MovePixels(const PackedDib& image, int width, int height, const PixelPath& path)
 {
     PackedDib result = image.NewLike(width, height, image.BitCount());
+    if (image.BitCount() < 8) std::memset(result.EditBits(), 0, size_t(result.Stride() * height)); // spare bits, too
     // Turning goes in small squares, so that it finds the lines of memory it has just touched still at hand.
     const int square = path.right.y == 0 ? width : 32;
     WithPixelType(image.BitCount(), [&]<class Pixel>(Pixel) {

@@ -40,6 +40,9 @@ TEST(MovePixels, EveryPixelComesFromItsPlace)
                     const QPoint from = row.from(x, y);
                     ASSERT_EQ(StoredPixel(after, x, y), StoredPixel(before, from.x(), from.y())) << x << ", " << y;
                 }
+            if (bits >= 8) continue;
+            const uint8_t spare = uint8_t(after.Row(0)[(row.width * bits - 1) / 8] << ((row.width * bits - 1) % 8 + 1));
+            EXPECT_EQ(spare, 0) << "files would have what was in memory";
         }
 }
 
