@@ -8,6 +8,7 @@
 #include <QProgressBar>
 #include <QPushButton>
 #include <QScopeGuard>
+#include <QThread>
 #include <QTimer>
 #include <QVBoxLayout>
 
@@ -21,7 +22,8 @@ int waits = 0; // one may begin inside another
 
 CProgressDlg::CProgressDlg(QWidget* parent, const QString& what, std::shared_ptr<Progress> progress)
     : QDialog(parent), m_progress(std::move(progress)), m_what(new QLabel(what)), m_bar(new QProgressBar),
-      m_buttons(new QDialogButtonBox(QDialogButtonBox::Cancel)), m_timer(new QTimer(this))
+      m_buttons(new QDialogButtonBox(QDialogButtonBox::Cancel)), m_timer(new QTimer(this)),
+      m_loopLevel(QThread::currentThread()->loopLevel())
 {
     setWindowModality(Qt::WindowModal);
     setWindowTitle(u"Progress"_s);
@@ -62,7 +64,9 @@ void CProgressDlg::Refresh()
     const double fraction = m_progress->Fraction();
     m_bar->setRange(0, fraction < 0 ? 0 : 100); // without a range it is a busy indicator
     m_bar->setValue(int(fraction * 100));
-    if (!isVisible() && m_since.elapsed() >= kShowDelayMs) show();
+    // A message that has come since would lie below this dialog, and couldn't be closed.
+    const bool isInFront = QThread::currentThread()->loopLevel() <= m_loopLevel;
+    if (!isVisible() && isInFront && m_since.elapsed() >= kShowDelayMs) show();
 }
 
 void CProgressDlg::Finish()

@@ -55,6 +55,7 @@ private:
     QDialogButtonBox* m_buttons;
     QTimer* m_timer;
     QElapsedTimer m_since;
+    const int m_loopLevel; // of the event loops, when the work began
     bool m_cancellable = true;
 };
 

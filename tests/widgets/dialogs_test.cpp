@@ -191,6 +191,25 @@ TEST_F(Dialogs, ProgressAppearsLateAndCancelWaitsForTheJob)
     EXPECT_TRUE(ended);
 }
 
+TEST_F(Dialogs, ProgressStaysBehindAMessageThatCameLater)
+{
+    JobRunner jobs;
+    CProgressDlg dialog(nullptr, u"Working..."_s);
+    std::atomic<bool> isAnswered = false;
+    QTimer::singleShot(0, [&] {
+        QMessageBox message;
+        QTimer::singleShot(600, &message, &QDialog::accept);
+        QObject::connect(&message, &QDialog::finished,
+                         [&] { EXPECT_FALSE(dialog.isVisible()) << "it would take the clicks"; });
+        message.exec();
+        isAnswered = true;
+    });
+    dialog.Run(jobs, [&](Progress&) {
+        while (!isAnswered)
+            std::this_thread::yield();
+    });
+}
+
 TEST_F(Dialogs, ColorButtonOffersAutomaticAndUsualColors)
 {
     CColorButton button;
