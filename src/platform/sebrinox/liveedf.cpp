@@ -18,11 +18,19 @@ struct FusionRule {
 };
 constexpr FusionRule kRules[]{{1.5, 1.0f, 1.1f}, {2, 0.9f, 1.4f}, {4, 1.0f, 1.1f}};
 
+constexpr double kDark = 32; // mean light with which a frame shows little
+
 // Light is compared in so many parts of what two frames share.
 const cv::Size kParts(32, 24);
 
 // By how much a colour is brighter in the first frame than in the present one: a + bx + cy, in parts.
 using LightRatio = cv::Matx31d;
+
+bool IsLit(const cv::Mat& picture)
+{
+    const double light = cv::mean(picture.reshape(1))[0];
+    return light > kDark && light < 254;
+}
 
 class LiveEdf : public LiveEdfSession {
 public:
@@ -52,7 +60,7 @@ private:
     bool m_hasMatched = false;
     std::array<LightRatio, 3> m_ratios;
     FrameSignature m_reference, m_last;
-    int m_unmatched = kBlind; // frames in a row
+    int m_unmatched = kBlind; // frames in a row; so the scene stands still until two have matched
     cv::Point2d m_referenceShift;
     cv::Point m_shift; // of the present frame in the result; whole pixels, as resampling would blur it
 
@@ -73,6 +81,8 @@ bool LiveEdf::Track()
         return match && match->score >= kUsable ? match : std::nullopt;
     };
     const auto match = m_best.empty() ? std::nullopt : find(m_reference);
+    // While the lamp is off or the turret turns, nothing can be seen, but there may be something.
+    if (!match && m_hasMatched && !IsLit(m_gray) && IsLit(ReadMat(m_first))) return false;
     if (match)
         m_unmatched = 0;
     else if (m_unmatched < kBlind)
@@ -95,7 +105,7 @@ bool LiveEdf::Track()
 // spreads light, but keeps its sum and centre. False: the frame is overexposed.
 bool LiveEdf::MatchLight(const cv::Mat& frame, const cv::Rect& covered)
 {
-    constexpr double kDark = 32, kClipped = 250, kSafe = 240;
+    constexpr double kClipped = 250, kSafe = 240;
     cv::Mat present, first;
     cv::resize(frame(covered - m_shift), present, kParts, 0, 0, cv::INTER_AREA);
     cv::resize(ReadMat(m_first)(covered), first, kParts, 0, 0, cv::INTER_AREA);

@@ -259,6 +259,13 @@ TEST(LiveEdf, KeepsWhatWasSharpInAnyFrameInTheLightOfTheFirst)
              return Sight{6 * t, {}, white * (t > 0.8 && t < 0.95 ? 3 : 1)};
          },
          2},
+        {"the lamp is off while the turret turns",
+         {6, cv::Scalar::all(128), texture},
+         [&](double t) {
+             return Sight{std::min(6.0, 12 * t), t < 0.88 ? cv::Point() : cv::Point(330, 200),
+                          white * (t > 0.52 && t < 0.88 ? 0.004 : 1)};
+         },
+         10},
         {"specks, far out of focus and back",
          {0, pale, specks},
          [&](double t) { return Sight{20 * thereAndBack(t)}; },
