@@ -200,7 +200,7 @@ TEST_F(BrowserWindow, ASlowDriveDoesNotHoldUpTheWindow)
     QObject::connect(&pane, &CFoldersPane::FolderChanged, frame, &CBrowseFrame::ShowFolder);
     std::promise<void> answer;
     const auto drive = answer.get_future().share();
-    for (unsigned i = 0; i < 2 * std::thread::hardware_concurrency(); ++i) // more than there are workers
+    for (int i = 0; i < 100; ++i) // as many as there are workers
         shell.GetServices().jobs.Run(
             &pane,
             [drive](Progress&) {
