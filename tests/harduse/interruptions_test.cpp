@@ -72,7 +72,7 @@ public:
     {
         ProcessPostedEvents();
         const std::shared_future<void> released = m_hold.emplace().get_future();
-        for (unsigned worker = 0; worker < std::thread::hardware_concurrency() + 2; ++worker)
+        for (int worker = 0; worker < 100; ++worker) // as many as there are
             GetServices().jobs.Run(
                 this, [released](Progress&) { return released.wait(), true; }, [](auto) {});
     }
