@@ -16,11 +16,6 @@
 using namespace Qt::StringLiterals;
 
 namespace {
-QString FilterOf(const QString& name, const QStringList& extensions)
-{
-    return u"%1 (*.%2)"_s.arg(name, extensions.join(" *."_L1));
-}
-
 // All the user wants opened in one line, then format by format.
 QString OpenFilter(const Services& services)
 {
@@ -35,12 +30,12 @@ QString OpenFilter(const Services& services)
             formats[GetFileTypeCode(extension, services.Astronomy())] += extension;
     }
     QStringList filters;
-    if (!all.isEmpty()) filters += FilterOf(glossan_string("ids_allimages"), all);
-    if (!videos.isEmpty()) filters += FilterOf(glossan_string("ids_videos"), videos);
+    if (!all.isEmpty()) filters += FileFilter(glossan_string("ids_allimages"), all);
+    if (!videos.isEmpty()) filters += FileFilter(glossan_string("ids_videos"), videos);
     for (const auto& [format, extensions] : formats.asKeyValueRange())
         if (const FormatInfo* info = GetFormatInfo(format))
-            filters += FilterOf(glossan_dlgtext("IDD_FILETYPES", QLatin1String(info->description)), extensions);
-    filters += glossan_string("ids_allfiles") + " (*)"_L1;
+            filters += FileFilter(glossan_dlgtext("IDD_FILETYPES", QLatin1String(info->description)), extensions);
+    filters += AllFiles();
     return filters.join(";;"_L1);
 }
 } // namespace
@@ -48,10 +43,10 @@ QString OpenFilter(const Services& services)
 void OpenFiles(Shell& shell)
 {
     Services& services = shell.GetServices();
-    const QStringList folders = ExistingFolders({services.profile.Get(ShellSettings::kOpenFolder), PicturesFolder()});
-    const QString folder = StartPlace(folders.value(0));
-    const QStringList files =
-        QFileDialog::getOpenFileNames(shell.Window(), glossan_string("ids_opentitle"), folder, OpenFilter(services));
+    const QStringList folders{services.profile.Get(ShellSettings::kOpenFolder), PicturesFolder()};
+    QFileDialog dialog = MakeFileDialog(shell.Window(), glossan_string("ids_opentitle"), folders, OpenFilter(services));
+    dialog.setFileMode(QFileDialog::ExistingFiles);
+    const QStringList files = ChooseOpenPaths(dialog);
     if (files.isEmpty()) return;
     services.profile.Set(ShellSettings::kOpenFolder, QFileInfo(files.first()).path());
     for (const QString& file : files)

@@ -35,18 +35,15 @@ template <class Part> Part& PartOf(const LiveCamera& camera)
 QString AskSettingsPath(QWidget* parent, QFileDialog::AcceptMode mode)
 {
     const bool saves = mode == QFileDialog::AcceptSave;
-    const QString ini = glossan_dlgtext("IDD_FILETYPES", u"Ini Files"_s) + u" (*.ini)"_s,
-                  json = glossan_dlgtext("IDD_FILETYPES", u"JSON Files"_s) + u" (*.json)"_s;
-    QFileDialog dialog(parent, {}, StartPlace());
-    dialog.setNameFilters({ini, json, glossan_string("ids_allfiles") + u" (*)"_s});
+    const QString ini = FileFilter(glossan_dlgtext("IDD_FILETYPES", u"Ini Files"_s), {u"ini"_s}),
+                  json = FileFilter(glossan_dlgtext("IDD_FILETYPES", u"JSON Files"_s), {u"json"_s});
+    QFileDialog dialog = MakeFileDialog(parent, saves ? QFileDialog::tr("Save As") : QFileDialog::tr("Open"));
+    dialog.setNameFilters({ini, json, AllFiles()});
     dialog.setAcceptMode(mode);
-    if (!saves) dialog.setFileMode(QFileDialog::ExistingFile);
     dialog.setDefaultSuffix(u"ini"_s);
     QObject::connect(&dialog, &QFileDialog::filterSelected, &dialog,
                      [&](const QString& filter) { dialog.setDefaultSuffix(filter == json ? u"json"_s : u"ini"_s); });
-    const QString path = saves                                ? ChooseSavePath(dialog)
-                         : dialog.exec() == QDialog::Accepted ? dialog.selectedFiles().first()
-                                                              : QString();
+    const QString path = saves ? ChooseSavePath(dialog) : ChooseOpenPaths(dialog).value(0);
     if (path.isEmpty()) throw Cancelled();
     return path;
 }

@@ -12,8 +12,6 @@
 #include "widgets/filedialogs.h"
 #include "widgets/progressdlg.h"
 
-#include <QFileDialog>
-
 using namespace Qt::StringLiterals;
 
 // The live sources that aren't in the list of cameras.
@@ -59,10 +57,9 @@ void OpenVideoSource(Shell& shell, LiveCamera& camera)
         AnswerOr(QString(), [last = profile.Get(kVideoFolder), recordings = shell.GetNaming().GetRecordFolder(false)] {
             return QFileInfo(last).isDir() || !QDir().mkpath(recordings) ? last : recordings;
         });
-    const QStringList extensions = VideoExtensions() + QStringList(u"ser"_s);
-    const QString path =
-        QFileDialog::getOpenFileName(shell.Window(), glossan_string("ids_openvideosource"), StartPlace(folder),
-                                     glossan_string("ids_videos") + u" (*."_s + extensions.join(u" *."_s) + u')');
+    const QString filter = FileFilter(glossan_string("ids_videos"), VideoExtensions() + QStringList(u"ser"_s));
+    QFileDialog dialog = MakeFileDialog(shell.Window(), glossan_string("ids_openvideosource"), {folder}, filter);
+    const QString path = ChooseOpenPaths(dialog).value(0);
     if (path.isEmpty()) return;
     profile.Set(kVideoFolder, QFileInfo(path).path());
     if (MayEndLivePicture(shell, ViewEnd::Restarted)) camera.Open({path, path});

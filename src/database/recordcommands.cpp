@@ -85,7 +85,8 @@ void DeleteFileCell(CDbFrame& frame, const FileCell& cell)
 
 void ReplaceFileCell(CDbFrame& frame, const FileCell& cell)
 {
-    const QString path = QFileDialog::getOpenFileName(&frame, {}, StartPlace());
+    QFileDialog dialog = MakeFileDialog(&frame, QFileDialog::tr("Open"));
+    const QString path = ChooseOpenPaths(dialog).value(0);
     if (!path.isEmpty()) StoreFileInCell(frame, cell, ReadFileToStore(frame.GetShell().GetServices(), &frame, path));
 }
 

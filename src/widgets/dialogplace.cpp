@@ -1,26 +1,15 @@
 #include "widgets/dialogplace.h"
 
-#include "widgets/chosenfile.h"
-#include "widgets/filedialogs.h"
-#include "widgets/messages.h"
 #include "widgets/plaintexts.h"
 
 #include <QApplication>
 #include <QBoxLayout>
 #include <QCheckBox>
-#include <QComboBox>
-#include <QDialogButtonBox>
-#include <QDir>
-#include <QFileDialog>
-#include <QFileIconProvider>
-#include <QFileSystemModel>
 #include <QFormLayout>
 #include <QHeaderView>
-#include <QLineEdit>
 #include <QMessageBox>
 #include <QRadioButton>
 #include <QScrollBar>
-#include <QTreeView>
 
 using namespace Qt::StringLiterals;
 
@@ -49,64 +38,6 @@ DialogTitleRoom::DialogTitleRoom()
     qApp->installEventFilter(this);
 }
 
-// Qt gives size, type and date fixed widths that cut them.
-static void ShowWholeColumns(QFileDialog& dialog)
-{
-    const auto* files = dialog.findChild<QTreeView*>(u"treeView"_s); // none in the desktop's own dialog
-    if (!files) return;
-    for (int column = 0; column < files->header()->count(); ++column)
-        files->header()->setSectionResizeMode(column,
-                                              column > 0 ? QHeaderView::ResizeToContents : QHeaderView::Stretch);
-    dialog.resize(dialog.sizeHint().expandedTo({dialog.fontMetrics().height() * 50, 0}));
-}
-
-// The line of all types of images would make the dialog wider than the screen.
-static void BoundFileTypes(QFileDialog& dialog)
-{
-    auto* types = dialog.findChild<QComboBox*>(u"fileTypeCombo"_s); // none in the desktop's own dialog
-    if (!types) return;
-    types->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
-    const auto showTip = [types] { types->setToolTip(WrapTip(types->currentText())); };
-    QObject::connect(types, &QComboBox::currentTextChanged, types, showTip);
-    showTip();
-}
-
-// The list of files reads its folders on a thread of its own. When the dialog goes, it would wait for that thread, and
-// the window with it.
-static void LeaveListOfFiles(QFileDialog& dialog)
-{
-    if (auto* files = dialog.findChild<QFileSystemModel*>()) files->setParent(nullptr); // until the program ends
-}
-
-// Qt looks at the chosen file on the window's thread, which would freeze if the drive has fallen silent since the
-// dialog was opened. So the drive is asked first, behind a progress dialog.
-static void AskDriveFirst(QFileDialog& dialog)
-{
-    auto* buttons = dialog.findChild<QDialogButtonBox*>(u"buttonBox"_s); // none in the desktop's own dialog
-    if (!buttons) return;
-    static auto* const icons = new QFileIconProvider; // the dialog's own would go with it
-    dialog.setIconProvider(icons);
-    const QLineEdit* name = NameEdit(dialog);
-    const auto accept = [&dialog, name] {
-        Guarded([&] {
-            QString path = name->text();
-            if (path.startsWith(u"~/"_s)) path.replace(0, 1, QDir::homePath()); // as the dialog reads it
-            path = dialog.directory().filePath(path);
-            try {
-                WorkOnFile(&dialog, path, [path] { QFileInfo::exists(path); });
-            } catch (const Cancelled&) {
-                LeaveListOfFiles(dialog);
-                throw;
-            }
-            if (dialog.isVisible()) static_cast<QDialog&>(dialog).accept(); // it may have been closed meanwhile
-        });
-    };
-    QObject::disconnect(buttons, &QDialogButtonBox::accepted, &dialog, nullptr);
-    QObject::disconnect(name, &QLineEdit::returnPressed, &dialog, nullptr);
-    QObject::connect(buttons, &QDialogButtonBox::accepted, &dialog, accept);
-    QObject::connect(name, &QLineEdit::returnPressed, &dialog, accept);
-}
-
 // Columns that share a list would get narrower than their titles.
 static void ShowWholeTitles(const QHeaderView& header)
 {
@@ -128,15 +59,8 @@ static void ShowWholeTitles(const QHeaderView& header)
 // The room is asked of the layout, since one of a fixed size overrules the dialog's minimum.
 bool DialogTitleRoom::eventFilter(QObject* watched, QEvent* event)
 {
-    auto* files = event->type() == QEvent::Show ? qobject_cast<QFileDialog*>(watched) : nullptr;
-    if (files) ShowWholeColumns(*files);
     auto* dialog = event->type() == QEvent::Polish ? qobject_cast<QDialog*>(watched) : nullptr;
     if (!dialog || qobject_cast<const QMessageBox*>(dialog)) return false;
-    if (auto* polished = qobject_cast<QFileDialog*>(dialog)) {
-        BoundFileTypes(*polished);
-        AskDriveFirst(*polished);
-        QObject::connect(polished, &QObject::destroyed, ShowHiddenPlaces); // it has stored the others by then
-    }
     for (const QHeaderView* header : dialog->findChildren<QHeaderView*>())
         ShowWholeTitles(*header);
     for (QAbstractButton* button : dialog->findChildren<QAbstractButton*>())

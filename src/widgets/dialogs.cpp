@@ -108,34 +108,26 @@ static QString ExistingFolder(QString folder)
     return folder;
 }
 
-// A name that is typed without an extension gets the first one of the filter.
-static QString BrowseForFile(QWidget* parent, const QString& start, const QString& filter)
-{
-    static const QRegularExpression extension(u"\\*\\.(\\w+)"_s);
-    QFileDialog dialog(parent, {}, start, filter);
-    dialog.setFileMode(QFileDialog::ExistingFile);
-    dialog.setDefaultSuffix(extension.match(filter).captured(1));
-    return dialog.exec() == QDialog::Accepted ? dialog.selectedFiles().value(0) : QString();
-}
-
 void CPathEdit::Browse()
 {
-    const auto findStart = [path = Path(), base = m_base, isFolder = m_kind == Kind::Folder] {
+    const bool isFolder = m_kind == Kind::Folder, isNew = m_kind == Kind::SaveFile;
+    const auto findStart = [path = Path(), base = m_base, isFolder] {
         const QString start = base.isEmpty() ? path : QDir(ExistingFolder(base)).filePath(path);
         return isFolder ? ExistingFolder(start) : start;
     };
-    const QString start = StartPlace(AnswerOr(QString(), findStart));
+    const QString title = QFileDialog::tr(isFolder ? "Find Directory" : isNew ? "Save As" : "Open");
+    QFileDialog dialog = MakeFileDialog(this, title, {AnswerOr(QString(), findStart)}, m_filter);
     QString path;
-    switch (m_kind) {
-    case Kind::Folder:
-        path = QFileDialog::getExistingDirectory(this, {}, start);
-        break;
-    case Kind::OpenFile:
-        path = BrowseForFile(this, start, m_filter);
-        break;
-    case Kind::SaveFile:
-        path = QFileDialog::getSaveFileName(this, {}, start, m_filter, nullptr, QFileDialog::DontConfirmOverwrite);
-        break;
+    if (isNew) {
+        dialog.setAcceptMode(QFileDialog::AcceptSave);
+        dialog.setOption(QFileDialog::DontConfirmOverwrite);
+        if (dialog.exec() == QDialog::Accepted) path = dialog.selectedFiles().value(0);
+    } else {
+        // A name that is typed without an extension gets the first one of the filter.
+        static const QRegularExpression extension(u"\\*\\.(\\w+)"_s);
+        dialog.setDefaultSuffix(extension.match(m_filter).captured(1));
+        if (isFolder) dialog.setFileMode(QFileDialog::Directory);
+        path = ChooseOpenPaths(dialog).value(0);
     }
     if (!path.isEmpty()) SetPath(path);
 }

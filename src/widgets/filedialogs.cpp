@@ -5,40 +5,38 @@
 #include "widgets/messages.h"
 
 #include <QDir>
-#include <QFileDialog>
-#include <QLineEdit>
+#include <QLibrary>
 #include <QRegularExpression>
+#include <QScopedValueRollback>
 #include <QSettings>
 #include <QStandardPaths>
 #include <QUrl>
-#include <array>
 #include <future>
-#include <mntent.h>
+#include <glib-object.h>
+#include <private/qguiapplication_p.h>
+#include <qpa/qplatformtheme.h>
+#include <qpa/qplatformthemefactory_p.h>
 
 using namespace Qt::StringLiterals;
 
+QString FileFilter(const QString& name, const QStringList& extensions)
+{
+    QStringList patterns;
+    for (const QString& extension : extensions)
+        for (const QString& written : {extension, extension.toUpper(), extension.left(1).toUpper() + extension.mid(1)})
+            patterns += u"*."_s + written;
+    patterns.removeDuplicates();
+    return u"%1 (%2)"_s.arg(name, patterns.join(u' '));
+}
+
+QString AllFiles()
+{
+    return glossan_string("ids_allfiles") + u" (*)"_s;
+}
+
 QString FileType::Filter() const
 {
-    return u"%1 (*.%2);;%3 (*)"_s.arg(glossan_dlgtext("IDD_FILETYPES", name), extension,
-                                      glossan_string("ids_allfiles"));
-}
-
-// All are asked at once: each one that doesn't answer takes a second.
-static QStringList Matching(const QStringList& paths, bool (*matches)(const QString& path))
-{
-    std::vector<std::future<bool>> answers;
-    for (const QString& path : paths)
-        answers.push_back(
-            std::async(std::launch::async, [=] { return AnswerOr(false, [=] { return matches(path); }); }));
-    QStringList matching;
-    for (qsizetype i = 0; i < paths.size(); ++i)
-        if (answers[size_t(i)].get()) matching += paths[i];
-    return matching;
-}
-
-QStringList ExistingFolders(const QStringList& folders)
-{
-    return Matching(folders, [](const QString& folder) { return QFileInfo(folder).isDir(); });
+    return FileFilter(glossan_dlgtext("IDD_FILETYPES", name), {extension}) + u";;"_s + AllFiles();
 }
 
 QString PicturesFolder()
@@ -46,91 +44,90 @@ QString PicturesFolder()
     return AnswerOr(QString(), [] { return QStandardPaths::writableLocation(QStandardPaths::PicturesLocation); });
 }
 
-// Whether a dialog can list this folder, or that of this file. When it closes, it waits for all drives in the list.
-static bool CanBeListed(const QString& path)
+// That of the last dialog. Nothing when the user's home doesn't answer, where all dialogs look for their settings.
+static std::optional<QString> LastFolder()
 {
-    const QFileInfo info(path), folder(info.isDir() ? path : info.path());
-    if (!folder.isDir()) return false;
-    const QString place = folder.canonicalFilePath();
-    const std::unique_ptr<FILE, int (*)(FILE*)> drives(setmntent("/proc/self/mounts", "r"), endmntent);
-    mntent drive{};
-    std::array<char, 4096> text{};
-    while (drives && getmntent_r(drives.get(), &drive, text.data(), int(text.size())))
-        if (const QFileInfo root(QFile::decodeName(drive.mnt_dir)); root.path() == place) root.isDir();
-    return true;
+    return AnswerOr(std::optional<QString>(), [] {
+        const QSettings dialogs(QSettings::UserScope, u"QtProject"_s);
+        QDir::home().exists();
+        return std::optional(QUrl(dialogs.value(u"FileDialog/lastVisited"_s).toString()).toLocalFile());
+    });
 }
 
-// The folders to go back to, and the places at the side. They are kept for the dialogs of all Qt programs.
-constexpr const char *kHistory = "FileDialog/history", *kPlaces = "FileDialog/shortcuts";
-
-static QStringList KeptFolders(const QSettings& dialogs)
+// Qt looks at the place on the window's thread. All are asked at once: each one that doesn't answer takes a second.
+QString StartPlace(QStringList places)
 {
-    QStringList folders;
-    for (const char* key : {kHistory, kPlaces})
-        for (const QString& url : dialogs.value(key).toStringList())
-            folders += QUrl(url).toLocalFile();
-    return folders;
+    const std::optional<QString> last = LastFolder();
+    if (!last) throw SystemFailure(ETIMEDOUT, QDir::homePath()); // the dialog would wait for ever
+    const QString newFile = places.size() == 1 ? places.first() : QString();
+    places += {*last, QDir::homePath()};
+    const auto isThere = [newFile](const QString& place) {
+        return QFileInfo(place).isDir() || (place == newFile && QFileInfo(QFileInfo(place).path()).isDir());
+    };
+    std::vector<std::future<bool>> answers;
+    for (const QString& place : places)
+        answers.push_back(
+            std::async(std::launch::async, [=] { return AnswerOr(false, [=] { return isThere(place); }); }));
+    const auto first = std::ranges::find_if(answers, &std::future<bool>::get);
+    return places.value(first - answers.begin(), QDir::rootPath());
 }
 
-// Also those that are missing: they may be on a drive that will be plugged in again.
-static QStringList AnsweringFolders(const QStringList& folders)
+// Qt would read each selected file for a preview, on the window's thread.
+static gboolean LeaveOutPreview(GSignalInvocationHint* signal, guint, const GValue* values, void*)
 {
-    return Matching(folders, [](const QString& folder) { return QFileInfo::exists(folder), true; });
+    void* dialog = g_value_get_object(values);
+    g_object_set(dialog, "preview-widget-active", FALSE, nullptr);
+    if (const gulong reader =
+            g_signal_handler_find(dialog, G_SIGNAL_MATCH_ID, signal->signal_id, 0, nullptr, nullptr, nullptr))
+        g_signal_handler_disconnect(dialog, reader);
+    return TRUE; // for the next dialog, too
 }
 
-static std::vector<std::pair<qsizetype, QString>> hiddenPlaces; // with their rows, from the last one on
-
-static void HideAllBut(const QStringList& folders, QSettings& dialogs)
+// Qt's part for GTK, which GNOME uses for all. Nothing without a display, where GTK would end the program, or where a
+// package is missing.
+static QPlatformTheme* LoadGtk()
 {
-    const auto isSilent = [&folders](const QString& url) { return !folders.contains(QUrl(url).toLocalFile()); };
-    QStringList history = dialogs.value(kHistory).toStringList(), places = dialogs.value(kPlaces).toStringList();
-    if (history.removeIf(isSilent) > 0) dialogs.setValue(kHistory, history);
-    const qsizetype all = places.size();
-    for (qsizetype row = all - 1; row >= 0; --row)
-        if (isSilent(places[row])) hiddenPlaces.emplace_back(row, places.takeAt(row));
-    if (places.size() < all) dialogs.setValue(kPlaces, places);
+    QLibrary gtk(u"gtk-3"_s, 0);
+    const QString display = QGuiApplication::platformName();
+    if (!(display == u"xcb"_s || display.startsWith(u"wayland"_s)) || !gtk.load()) return nullptr;
+    QPlatformTheme* theme = QGuiApplicationPrivate::platform_theme;
+    if (!theme->usePlatformNativeDialog(QPlatformTheme::FileDialog)) {
+        gtk.resolve("gtk_disable_setlocale")(); // it would put commas into the numbers of files
+        theme = QPlatformThemeFactory::create(u"gtk3"_s);
+    }
+    const auto type = reinterpret_cast<GType (*)()>(gtk.resolve("gtk_file_chooser_get_type"))();
+    g_type_default_interface_ref(type);
+    g_signal_add_emission_hook(g_signal_lookup("update-preview", type), 0, LeaveOutPreview, nullptr, nullptr);
+    return theme;
 }
 
-void ShowHiddenPlaces()
+QFileDialog MakeFileDialog(QWidget* parent, const QString& title, const QStringList& places, const QString& filter)
 {
-    if (hiddenPlaces.empty()) return;
-    QSettings dialogs(QSettings::UserScope, u"QtProject"_s);
-    QStringList places = dialogs.value(kPlaces).toStringList();
-    for (; !hiddenPlaces.empty(); hiddenPlaces.pop_back())
-        places.insert(std::min(hiddenPlaces.back().first, places.size()), hiddenPlaces.back().second);
-    dialogs.setValue(kPlaces, places);
+    static QPlatformTheme* const gtk = LoadGtk();
+    const QString place = StartPlace(places);
+    // A new dialog takes the desktop's from this. All else, such as fonts and keys, stays as the desktop has it.
+    QPlatformTheme*& theme = QGuiApplicationPrivate::platform_theme;
+    const QScopedValueRollback desktops(theme, gtk ? gtk : theme);
+    return QFileDialog(parent, title, place, filter);
 }
 
-// Whatever folder it is told, a new dialog first looks at that of the last one. Only another dialog can change which
-// that is.
-static void ForgetLastFolder()
+QStringList ChooseOpenPaths(QFileDialog& dialog)
 {
-    static QFileDialog* const other = new QFileDialog; // stays: a new one would look there, too
-    if (NameEdit(*other)) other->setDirectory(QString());
-}
-
-QString StartPlace(const QString& proposed)
-{
-    constexpr const char* kLastFolder = "FileDialog/lastVisited";
-    const auto look = [] { return QSettings(QSettings::UserScope, u"QtProject"_s), QDir::home().exists(), true; };
-    if (!AnswerOr(false, look)) throw SystemFailure(ETIMEDOUT, QDir::homePath()); // the dialog would wait for ever
-    QSettings dialogs(QSettings::UserScope, u"QtProject"_s);
-    auto answering = std::async(std::launch::async, AnsweringFolders, KeptFolders(dialogs));
-
-    const QString last = QUrl(dialogs.value(kLastFolder).toString()).toLocalFile();
-    const QStringList places = Matching({proposed, last, QDir::homePath(), PicturesFolder()}, CanBeListed);
-    if (!places.contains(last)) dialogs.remove(kLastFolder);
-    HideAllBut(answering.get(), dialogs);
-    ForgetLastFolder();
-
-    const QString place = places.value(0, QDir::rootPath());
-    const QFileInfo named(proposed); // a path, or a folder
-    return place == proposed || named.suffix().isEmpty() ? place : QDir(place).filePath(named.fileName());
+    if (dialog.fileMode() == QFileDialog::AnyFile) dialog.setFileMode(QFileDialog::ExistingFile);
+    while (dialog.exec() == QDialog::Accepted) {
+        const QStringList paths = dialog.selectedFiles();
+        const QString first = paths.value(0);
+        if (AnswerOr(true, [first] { return QFileInfo::exists(first); })) return paths;
+        ShowMessage(dialog.parentWidget(), glossan_string("ids_filenofound", {first}));
+        dialog.setDirectory(StartPlace({QFileInfo(first).path()}));
+    }
+    return {};
 }
 
 QString AskOpenPath(QWidget* parent, const FileType& type, const QString& folder)
 {
-    return QFileDialog::getOpenFileName(parent, {}, StartPlace(folder), type.Filter());
+    QFileDialog dialog = MakeFileDialog(parent, QFileDialog::tr("Open"), {folder}, type.Filter());
+    return ChooseOpenPaths(dialog).value(0);
 }
 
 bool MayReplaceFile(QWidget* parent, const QString& path)
@@ -139,39 +136,9 @@ bool MayReplaceFile(QWidget* parent, const QString& path)
            AskYesNo(parent, glossan_string("ids_savedlgreplace", {path}), DefaultAnswer::No);
 }
 
-QLineEdit* NameEdit(const QFileDialog& dialog)
-{
-    return dialog.findChild<QLineEdit*>(u"fileNameEdit"_s);
-}
-
-// Whether quotes are part of the name, and don't just stand around it.
-static bool HasQuotes(const QString& typed)
-{
-    const bool isQuoted = typed.count(u'"') == 2 && typed.startsWith(u'"') && typed.endsWith(u'"');
-    return typed.contains(u'"') && !isQuoted;
-}
-
-bool ConfirmsOverwrite(QFileDialog& dialog)
-{
-    const QLineEdit* edit = NameEdit(dialog);
-    const auto leaveToCaller = [&dialog](bool leave) { dialog.setOption(QFileDialog::DontConfirmOverwrite, leave); };
-    leaveToCaller(!edit || HasQuotes(edit->text()));
-    if (edit)
-        QObject::connect(edit, &QLineEdit::textChanged, &dialog,
-                         [leaveToCaller](const QString& typed) { leaveToCaller(HasQuotes(typed)); });
-    return edit;
-}
-
 QString ChosenPath(const QFileDialog& dialog)
 {
-    const QLineEdit* edit = NameEdit(dialog);
-    const QString typed = edit ? edit->text() : QString();
     QString path = dialog.selectedFiles().value(0);
-    if (HasQuotes(typed)) {
-        path = dialog.directory().filePath(typed);
-        const QString extension = dialog.defaultSuffix();
-        if (!extension.isEmpty() && QFileInfo(path).suffix().isEmpty()) path += u'.' + extension;
-    }
     while (path.endsWith(u' ')) // a slip, which would make the extension another one
         path.chop(1);
     return path;
@@ -180,7 +147,7 @@ QString ChosenPath(const QFileDialog& dialog)
 // Whether the name ends as one of the dialog's types does. With "all files", the user names it as he likes.
 static bool HasExtension(const QFileDialog& dialog, const QString& path)
 {
-    static const QRegularExpression type(uR"(\(\*(\.[^()* ]+)\)$)"_s);
+    static const QRegularExpression type(uR"(\*(\.[^ )]+))"_s);
     return !type.match(dialog.selectedNameFilter()).hasMatch() ||
            std::ranges::any_of(dialog.nameFilters(), [&path](const QString& filter) {
                const QString extension = type.match(filter).captured(1);
@@ -195,17 +162,28 @@ static QString NamedPath(const QFileDialog& dialog)
     return HasExtension(dialog, path) ? path : path + u'.' + dialog.defaultSuffix();
 }
 
-QString ChooseSavePath(QFileDialog& dialog)
+QString ChooseSavePath(QFileDialog& dialog, const std::function<QString()>& take)
 {
     dialog.setOption(QFileDialog::DontConfirmOverwrite); // it would ask about a name that lacks its extension
-    while (dialog.exec() == QDialog::Accepted)
-        if (const QString path = NamedPath(dialog); MayReplaceFile(dialog.parentWidget(), path)) return path;
+    while (dialog.exec() == QDialog::Accepted) {
+        if (const QString path = take(); !path.isEmpty()) return path;
+        dialog.selectNameFilter(dialog.selectedNameFilter()); // else GTK's would begin as the first time
+        dialog.selectFile(ChosenPath(dialog));
+    }
     return {};
+}
+
+QString ChooseSavePath(QFileDialog& dialog)
+{
+    return ChooseSavePath(dialog, [&dialog] {
+        const QString path = NamedPath(dialog);
+        return MayReplaceFile(dialog.parentWidget(), path) ? path : QString();
+    });
 }
 
 QString AskSavePathOf(QWidget* parent, const QString& name, const QString& extension, const QString& filter)
 {
-    QFileDialog dialog(parent, {}, StartPlace(), filter);
+    QFileDialog dialog = MakeFileDialog(parent, QFileDialog::tr("Save As"), {}, filter);
     dialog.setAcceptMode(QFileDialog::AcceptSave);
     dialog.setDefaultSuffix(extension);
     dialog.selectFile(name);
@@ -214,7 +192,7 @@ QString AskSavePathOf(QWidget* parent, const QString& name, const QString& exten
 
 QString AskSavePath(QWidget* parent, const FileType& type, const QString& proposed, ExistingFile existing)
 {
-    QFileDialog dialog(parent, {}, StartPlace(proposed), type.Filter());
+    QFileDialog dialog = MakeFileDialog(parent, QFileDialog::tr("Save As"), {proposed}, type.Filter());
     dialog.setAcceptMode(QFileDialog::AcceptSave);
     dialog.setDefaultSuffix(type.extension);
     if (existing == ExistingFile::Confirm) return ChooseSavePath(dialog);

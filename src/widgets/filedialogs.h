@@ -1,18 +1,20 @@
 #pragma once
 
-#include <QString>
-#include <QStringList>
+#include <QFileDialog>
+#include <functional>
 
-class QFileDialog;
-class QLineEdit;
-class QWidget;
+// Every file dialog is made by this, and begins at StartPlace. The user sees GTK's on every desktop: Qt's own waits for
+// a drive that doesn't answer, and the window with it.
+QFileDialog MakeFileDialog(QWidget* parent, const QString& title, const QStringList& places = {},
+                           const QString& filter = {});
+// The first place that is there and whose drive answers: a folder or, where only one is given, also the path of a new
+// file. Else the folder of the last dialog, else the home.
+QString StartPlace(QStringList places = {});
+QString PicturesFolder(); // the user's. Empty when his home doesn't answer
 
-// Where a file dialog begins. Qt looks at its folders on the window's thread, so every dialog is made with this: the
-// proposed path or folder if its drive answers, else the folder of the last dialog, else the user's home.
-QString StartPlace(const QString& proposed = {});
-void ShowHiddenPlaces(); // once that dialog is gone: the places at its side whose drives didn't answer
-QStringList ExistingFolders(const QStringList& folders); // of those given, without any that doesn't answer
-QString PicturesFolder();                                // the user's. Empty when his home doesn't answer
+// The types of files that a dialog lists. GTK's tells capital letters from small ones.
+QString FileFilter(const QString& name, const QStringList& extensions);
+QString AllFiles();
 
 // Dialogs for one type of file, and "all files". The path is empty when the user cancels.
 struct FileType {
@@ -28,12 +30,9 @@ QString AskSavePath(QWidget* parent, const FileType& type, const QString& propos
 QString AskSavePathOf(QWidget* parent, const QString& name, const QString& extension, const QString& filter = {});
 
 // For other dialogs.
+QStringList ChooseOpenPaths(QFileDialog& dialog);          // runs it until the chosen file is there
 QString ChooseSavePath(QFileDialog& dialog);               // runs it, and asks before a file is replaced
 bool MayReplaceFile(QWidget* parent, const QString& path); // asks about a file that is there
-QLineEdit* NameEdit(const QFileDialog& dialog);            // null in the desktop's own dialogs, which have no widgets
-// What the user has chosen or typed, also when quotes are part of the name: Qt takes them for those around several.
+// The same, where take() gives the path or, when the user has to choose another one, nothing.
+QString ChooseSavePath(QFileDialog& dialog, const std::function<QString()>& take);
 QString ChosenPath(const QFileDialog& dialog);
-// Whether a dialog for saving asks that itself about its selectedFiles(). It is told to leave it to the caller where it
-// would ask about another file: the desktop's own ones do so before a name gets its extension, Qt's at a name with
-// quotes.
-bool ConfirmsOverwrite(QFileDialog& dialog);

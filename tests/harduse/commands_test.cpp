@@ -53,13 +53,12 @@ void LookAtEveryPage(QDialog& dialog)
         }
 }
 
-// Qt itself asks whether to overwrite the file. The answer is No.
+// The question about that names the file. After the answer, which is No, the dialog comes back.
 void SaveOverSample(QFileDialog& dialog, Workplace& place)
 {
-    if (dialog.acceptMode() != QFileDialog::AcceptSave || dialog.testOption(QFileDialog::DontConfirmOverwrite)) return;
-    dialog.findChild<QLineEdit*>(u"fileNameEdit"_s)->setText(place.Sample(0));
-    static_cast<QDialog&>(dialog).accept();
-    EXPECT_EQ(std::exchange(place.warnings, {}).size(), 1);
+    const bool isForPicture =
+        dialog.acceptMode() == QFileDialog::AcceptSave && dialog.nameFilters().join(u' ').contains("*.bmp"_L1);
+    if (isForPicture && !dialog.selectedFiles().contains(place.Sample(0))) place.Type(dialog, place.Sample(0));
 }
 
 // Tries commands, and idly what is in their dialogs.
@@ -79,7 +78,7 @@ public:
                 SaveOverSample(*files, m_place);
             else
                 PressKeysInLists(dialog);
-            if (open) dialog.reject();
+            if (open && open->isVisible()) dialog.reject();
         };
     }
     ~IdleUser()

@@ -63,42 +63,24 @@ TEST_F(Dialogs, ATildeIsTheHomeFolder)
     }
 }
 
-// The desktop's own dialogs don't know the extension. One that has no field for the name passes for such.
 TEST_F(Dialogs, AnExistingFileIsOnlyReplacedWithConsent)
 {
     const QTemporaryDir folder;
     const QString taken = folder.filePath(u"taken.csv"_s);
     ASSERT_TRUE(QFile(taken).open(QIODevice::WriteOnly));
-    for (const bool ofDesktop : {false, true}) {
-        QFileDialog dialog(nullptr, {}, folder.path());
-        dialog.setAcceptMode(QFileDialog::AcceptSave);
-        dialog.setDefaultSuffix(u"csv"_s);
-        auto* name = dialog.findChild<QLineEdit*>(u"fileNameEdit"_s);
-        if (ofDesktop) name->setObjectName({});
-        int questions = 0;
-        const WithDialogs<QFileDialog> typing([&](QFileDialog& shown) {
-            name->setText(u"taken"_s);
-            static_cast<QDialog&>(shown).accept();
-        });
-        const WithDialogs<QMessageBox> answer(
-            [&](QMessageBox& box) { box.button(++questions == 1 ? QMessageBox::No : QMessageBox::Yes)->click(); });
-        EXPECT_EQ(ChooseSavePath(dialog), taken);
-        EXPECT_EQ(questions, 2) << ofDesktop;
-    }
-}
-
-TEST_F(Dialogs, ALongLineOfFileTypesDoesNotWidenTheDialog)
-{
-    const DialogTitleRoom room;
-    const QString all = u"Images (%1)"_s.arg(QStringList(100, u"*.png"_s).join(u' ')), one = u"PNG (*.png)"_s;
-    QFileDialog dialog;
-    dialog.setNameFilters({all, one});
-    dialog.show();
-    EXPECT_LT(dialog.width(), dialog.fontMetrics().horizontalAdvance(all) / 2);
-    auto* types = dialog.findChild<QComboBox*>(u"fileTypeCombo"_s);
-    EXPECT_EQ(types->toolTip().remove(u'\n'), all);
-    types->setCurrentIndex(1);
-    EXPECT_EQ(types->toolTip(), one);
+    QFileDialog dialog(nullptr, {}, folder.path());
+    dialog.setAcceptMode(QFileDialog::AcceptSave);
+    dialog.setDefaultSuffix(u"csv"_s);
+    int questions = 0;
+    const WithDialogs<QFileDialog> typing([&](QFileDialog& shown) {
+        auto* name = shown.findChild<QLineEdit*>(u"fileNameEdit"_s);
+        if (questions == 0) name->setText(u"taken"_s); // which is still there afterwards
+        static_cast<QDialog&>(shown).accept();
+    });
+    const WithDialogs<QMessageBox> answer(
+        [&](QMessageBox& box) { box.button(++questions == 1 ? QMessageBox::No : QMessageBox::Yes)->click(); });
+    EXPECT_EQ(ChooseSavePath(dialog), taken);
+    EXPECT_EQ(questions, 2);
 }
 
 TEST_F(Dialogs, WhatWouldDisturbTheUserWaits)

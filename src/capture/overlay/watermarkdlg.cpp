@@ -4,6 +4,7 @@
 #include "capture/pages/pagedialog.h"
 #include "platform/glossan/glossan.h"
 #include "widgets/dialogs.h"
+#include "widgets/filedialogs.h"
 #include "widgets/messages.h"
 #include "widgets/numedit.h"
 
@@ -44,9 +45,11 @@ CWatermarkDlg::CWatermarkDlg(QWidget* parent, Profile& profile, VideoOverlay& ov
 {
     setWindowTitle(u"Video Watermark"_s);
     const auto text = [](const QString& english) { return glossan_dlgtext("IDD_WATERMARK", english); };
-    m_path->SetFilter(u"%1 (*.bmp *.dxf *.dwg);;%2 (*.bmp);;%3 (*.dxf);;%4 (*.dwg);;%5 (*)"_s.arg(
-        glossan_string("ids_allsupported"), text(u"Bitmap Files"_s), text(u"Drawing Exchange Format"_s),
-        text(u"AutoCAD Files"_s), glossan_string("ids_allfiles")));
+    const QStringList filters{FileFilter(glossan_string("ids_allsupported"), {u"bmp"_s, u"dxf"_s, u"dwg"_s}),
+                              FileFilter(text(u"Bitmap Files"_s), {u"bmp"_s}),
+                              FileFilter(text(u"Drawing Exchange Format"_s), {u"dxf"_s}),
+                              FileFilter(text(u"AutoCAD Files"_s), {u"dwg"_s}), AllFiles()};
+    m_path->SetFilter(filters.join(u";;"_s));
     m_transparency->SetFailureKeys("ids_outofrange", "ids_outofrange");
     auto* form = new QFormLayout(this);
     form->setFieldGrowthPolicy(QFormLayout::ExpandingFieldsGrow);

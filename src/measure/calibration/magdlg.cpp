@@ -11,17 +11,14 @@
 #include "widgets/numedit.h"
 
 #include <QDialogButtonBox>
-#include <QFileDialog>
 #include <QFormLayout>
 
 using namespace Qt::StringLiterals;
 
-namespace {
-QString FileFilter()
+static FileType MagnFile()
 {
-    return FileType{u"Magn Files"_s, u"magn"_s}.Filter();
+    return {u"Magn Files"_s, u"magn"_s};
 }
-} // namespace
 
 CMagDlg::CMagDlg(QWidget* parent, const Calibration& calibration, const QString& exportName)
     : QDialog(parent), m_units(calibration.Units()), m_table(calibration.Table()), m_exportName(exportName),
@@ -110,7 +107,7 @@ void CMagDlg::OnClearAll()
 
 void CMagDlg::OnExport()
 {
-    const QString path = AskSavePathOf(this, m_exportName, u"magn"_s, FileFilter());
+    const QString path = AskSavePathOf(this, m_exportName, MagnFile().extension, MagnFile().Filter());
     if (path.isEmpty()) return;
     MagnificationTable table = m_table;
     table.currentIndex = 0;
@@ -120,7 +117,7 @@ void CMagDlg::OnExport()
 void CMagDlg::OnImport()
 {
     if (!m_table.entries.empty() && !AskYesNo(this, glossan_string("ids_magimport"))) return;
-    const QString path = QFileDialog::getOpenFileName(this, {}, StartPlace(), FileFilter());
+    const QString path = AskOpenPath(this, MagnFile());
     if (path.isEmpty()) return;
     constexpr int64_t kLargest = 1 << 20;
     const QByteArray bytes = ReadChosenFile(this, path, kLargest);

@@ -24,7 +24,6 @@
 #include <QCheckBox>
 #include <QColorDialog>
 #include <QDialogButtonBox>
-#include <QFileDialog>
 #include <QToolBar>
 
 using namespace Qt::StringLiterals;
@@ -96,10 +95,10 @@ FileType TextFile()
 
 QString AskPicturePath(QWidget* parent, const QString& proposed)
 {
-    const QString bitmaps = glossan_dlgtext("IDD_PROFILE", u"Bitmap Files"_s) + u" (*.bmp)"_s;
-    QFileDialog dialog(parent, {}, StartPlace(proposed),
-                       u"%1 (*.png);;%2;;%3 (*)"_s.arg(glossan_dlgtext("IDD_PROFILE", u"PNG Files"_s), bitmaps,
-                                                       glossan_string("ids_allfiles")));
+    const QString bitmaps = FileFilter(glossan_dlgtext("IDD_PROFILE", u"Bitmap Files"_s), {u"bmp"_s});
+    QFileDialog dialog = MakeFileDialog(parent, QFileDialog::tr("Save As"), {proposed});
+    dialog.setNameFilters(
+        {FileFilter(glossan_dlgtext("IDD_PROFILE", u"PNG Files"_s), {u"png"_s}), bitmaps, AllFiles()});
     dialog.setAcceptMode(QFileDialog::AcceptSave);
     dialog.setDefaultSuffix(u"png"_s);
     QObject::connect(&dialog, &QFileDialog::filterSelected, &dialog,

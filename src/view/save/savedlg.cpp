@@ -17,14 +17,11 @@
 #include <QCheckBox>
 #include <QComboBox>
 #include <QDialogButtonBox>
-#include <QFileDialog>
 #include <QFormLayout>
 #include <QLabel>
-#include <QLineEdit>
 #include <QPushButton>
 #include <QSlider>
 #include <QStyle>
-#include <QToolTip>
 
 namespace {
 
@@ -42,36 +39,28 @@ const IntSetting& LastFormat(bool raw)
     return raw ? kLastRawFormat : kLastFormat;
 }
 
-// "TIFF (*.tif *.tiff)"
 QString FilterOf(const FormatInfo& format)
 {
-    QStringList patterns;
-    for (const QString& extension : OpenableExtensions(true))
-        if (GetFileTypeCode(extension, true) == format.id) patterns << QStringLiteral("*.") + extension;
-    if (patterns.isEmpty()) patterns << QStringLiteral("*.") + QLatin1String(format.extension); // only written
-    return QStringLiteral("%1 (%2)").arg(QString::fromUtf8(format.description), patterns.join(QLatin1Char(' ')));
+    QStringList extensions = OpenableExtensions(true);
+    extensions.removeIf([&](const QString& extension) { return GetFileTypeCode(extension, true) != format.id; });
+    if (extensions.isEmpty()) extensions << QLatin1String(format.extension); // only written
+    return FileFilter(QString::fromUtf8(format.description), extensions);
 }
 
-QString StartFolder(const Profile& profile, const QString& path)
+QStringList StartFolders(const Profile& profile, const QString& path)
 {
     const QString own = QFileInfo(path).isAbsolute() ? QFileInfo(path).path() : QString();
-    const QStringList folders =
-        ExistingFolders({own, profile.Get(kLastFolder), profile.Get(kBrowsedFolder), PicturesFolder()});
-    return StartPlace(folders.value(0));
+    return {own, profile.Get(kLastFolder), profile.Get(kBrowsedFolder), PicturesFolder()};
 }
 
-// Whether the picture of a view may get this path. The user has been asked already about a file that is there.
-bool MayTake(Shell& shell, const CScopeView& view, const QString& path)
-{
-    return Guarded([&] {
-        if (IsNameTooLong(QFileInfo(path).fileName())) throw Failure("ids_nametolong");
-        CheckNotShown(shell, path, shell.WindowOf(&view));
-    });
-}
-
+// Whether the picture of a view may get this path.
 bool MayReplace(Shell& shell, const CScopeView& view, const QString& path)
 {
-    return MayTake(shell, view, path) && MayReplaceFile(shell.Window(), path);
+    const auto check = [&] {
+        if (IsNameTooLong(QFileInfo(path).fileName())) throw Failure("ids_nametolong");
+        CheckNotShown(shell, path, shell.WindowOf(&view));
+    };
+    return Guarded(check) && MayReplaceFile(shell.Window(), path);
 }
 
 // That of the proposed name, else the one that was used last.
@@ -95,33 +84,14 @@ QString ReplacingLoses(const StillImage& image)
         if (image.Info().losses.*loss) texts << glossan_string(key);
     if (image.IsFileDeeper()) texts << glossan_string("ids_losesdepth");
     texts.removeDuplicates();
-    return texts.join(QLatin1String("; "));
+    return texts.join(QLatin1String(", "));
 }
 
 // Why the image gets a new name, where it could have its old one.
-void AddReason(QFileDialog& dialog, const StillImage& image, bool astronomy)
+QString TitleFor(const StillImage* image, bool astronomy)
 {
-    if (!image.FileHoldsMore() || !WritableFormatOf(image.Path(), astronomy)) return;
-    dialog.setOption(QFileDialog::DontUseNativeDialog); // the desktop's own has no room for it
-    // A long name has no place to break, and would make the dialog wider than the screen.
-    const QFontMetrics metrics = dialog.fontMetrics();
-    const QString title = metrics.elidedText(image.Title(), Qt::ElideMiddle, metrics.averageCharWidth() * 50);
-    auto* reason = new QLabel(glossan_string("ids_replacingloses", {title, ReplacingLoses(image)}));
-    reason->setWordWrap(true);
-    auto* rows = static_cast<QGridLayout*>(dialog.layout());
-    rows->addWidget(reason, rows->rowCount(), 0, 1, -1);
-}
-
-// At such a name, Qt just greys Save.
-void TellLongNames(QFileDialog& dialog)
-{
-    QLineEdit* name = NameEdit(dialog);
-    if (!name) return;
-    QObject::connect(name, &QLineEdit::textChanged, name, [name](const QString& text) {
-        const bool isTooLong = IsNameTooLong(QFileInfo(text).fileName());
-        QToolTip::showText(name->mapToGlobal(name->rect().bottomLeft()),
-                           isTooLong ? glossan_string("ids_nametolong") : QString(), name);
-    });
+    const bool couldReplace = image && image->FileHoldsMore() && WritableFormatOf(image->Path(), astronomy);
+    return couldReplace ? glossan_string("ids_replacingloses", {ReplacingLoses(*image)}) : glossan_string("ids_saveas");
 }
 
 // The file dialog. Its type and the extension of the name go together: a new type changes the extension, and an
@@ -133,8 +103,8 @@ QString AskPath(Shell& shell, const CScopeView& view, const QString& proposed, b
     const QList<const FormatInfo*> formats = WritableFormats(astronomy, raw);
     const FormatInfo* format = SelectInitialFileType(shell.GetServices(), proposed, raw);
 
-    QFileDialog dialog(shell.Window(), glossan_string("ids_saveas"), StartFolder(profile, proposed));
-    if (view.Still()) AddReason(dialog, *view.Still(), astronomy);
+    QFileDialog dialog =
+        MakeFileDialog(shell.Window(), TitleFor(view.Still(), astronomy), StartFolders(profile, proposed));
     dialog.setAcceptMode(QFileDialog::AcceptSave);
     QStringList filters;
     for (const FormatInfo* row : formats)
@@ -149,18 +119,13 @@ QString AskPath(Shell& shell, const CScopeView& view, const QString& proposed, b
         const QString chosen = ChosenPath(dialog);
         if (!chosen.isEmpty()) dialog.selectFile(WithExtensionOf(chosen, *format, astronomy));
     });
-    TellLongNames(dialog);
-    const bool hasAsked = ConfirmsOverwrite(dialog);
-    while (dialog.exec() == QDialog::Accepted) {
+    return ChooseSavePath(dialog, [&] {
         const QString chosen = ChosenPath(dialog);
         const bool isComplete = WritableFormatOf(chosen, astronomy, raw);
         const QString path = isComplete ? chosen : WithExtensionOf(chosen, *format, astronomy);
-        // The dialog has asked about the name it knew.
-        if (hasAsked && path == dialog.selectedFiles().value(0) ? MayTake(shell, view, path)
-                                                                : MayReplace(shell, view, path))
-            return path;
-    }
-    return {};
+        dialog.selectNameFilter(FilterOf(*WritableFormatOf(path, astronomy, raw))); // for when it comes back
+        return MayReplace(shell, view, path) ? path : QString();
+    });
 }
 
 enum class Ask { Always, AboutLosses };

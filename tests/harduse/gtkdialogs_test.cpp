@@ -1,0 +1,65 @@
+#include "app/settings.h"
+#include "files/formats/imagefile.h"
+#include "harduse/workplace.h"
+#include "silentdrive.h"
+
+#include <QFileDialog>
+#include <QProcess>
+
+using namespace Qt::StringLiterals;
+
+// GTK's dialog has no widgets that a test could use.
+static bool PressInGtkDialog(QDialog& dialog, const QStringList& keys)
+{
+    const QStringList focus{u"search"_s, u"--onlyvisible"_s, u"--name"_s, dialog.windowTitle(), u"windowfocus"_s};
+    return QProcess::execute(u"xdotool"_s, focus + keys) == 0;
+}
+
+// It may not be there yet, or still be reading its folder and not take the first Return.
+static void ConfirmGtkDialog(QDialog& dialog, QStringList keys)
+{
+    if (dialog.findChild<QLineEdit*>()) ADD_FAILURE() << "this dialog is Qt's";
+    for (int tries = 0; tries < 100 && !testing::Test::HasFailure(); ++tries) {
+        if (PressInGtkDialog(dialog, keys)) keys = QStringList{u"key"_s, u"Return"_s};
+        if (QTest::qWaitFor([&dialog] { return !dialog.isVisible(); }, 1000)) return;
+    }
+    ADD_FAILURE() << "no keys close the dialog " << qPrintable(dialog.windowTitle());
+    dialog.reject();
+}
+
+// It needs a display, so ./test runs it once more on a virtual one.
+TEST(GtkDialogs, OpenAndSaveAPictureByKeysBesideASilentDrive)
+{
+    if (QGuiApplication::platformName() != u"xcb"_s) GTEST_SKIP() << "no display";
+    Workplace user(false);
+    const QString folder = user.Path(u"cells"_s), drive = folder + u"/drive"_s, opened = folder + u"/IMG_2.PNG"_s;
+    QDir().mkdir(folder);
+    for (const QString& name : {folder + u"/IMG_1.PNG"_s, opened})
+        SaveImageFile(name, Workplace::Picture(0), {}, {});
+    user.GetServices().profile.Set(ShellSettings::kOpenFolder, folder);
+    user.onDialog = [&](QDialog& dialog) {
+        QTest::qWait(1000); // until the files are listed
+        {
+            const SilentDrive silent(folder);
+            PressInGtkDialog(dialog, {u"key"_s, u"Down"_s});
+            QTest::qWait(500);
+            EXPECT_FALSE(silent.HasFrozenWindow());
+        }
+        ConfirmGtkDialog(dialog, {u"key"_s, u"Return"_s});
+    };
+    user.Choose("ids_menuopen");
+    ASSERT_FALSE(HasFailure());
+    WaitFor("the picture", [&] { return user.Front().window && user.Front().window->Path() == opened; });
+
+    QDir().mkdir(drive);
+    const SilentDrive silent(drive);
+    user.onDialog = [&](QDialog& dialog) {
+        if (qobject_cast<QFileDialog*>(&dialog))
+            ConfirmGtkDialog(dialog, {u"key"_s, u"ctrl+a"_s, u"type"_s, u"12\" wafer.tif\n"_s});
+        else
+            dialog.accept(); // the compression
+    };
+    user.Choose("ids_menusaveas");
+    EXPECT_EQ(user.Front().window->Path().toStdString(), folder.toStdString() + "/12\" wafer.tif");
+    EXPECT_FALSE(silent.HasFrozenWindow());
+}
