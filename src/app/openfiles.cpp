@@ -38,15 +38,20 @@ QString OpenFilter(const Services& services)
     filters += AllFiles();
     return filters.join(";;"_L1);
 }
+
+QStringList AskImages(QWidget* parent, const Services& services)
+{
+    const QStringList folders{services.profile.Get(ShellSettings::kOpenFolder), PicturesFolder()};
+    QFileDialog dialog = MakeFileDialog(parent, glossan_string("ids_opentitle"), folders, OpenFilter(services));
+    dialog.setFileMode(QFileDialog::ExistingFiles);
+    return ChooseOpenPaths(dialog);
+}
 } // namespace
 
 void OpenFiles(Shell& shell)
 {
     Services& services = shell.GetServices();
-    const QStringList folders{services.profile.Get(ShellSettings::kOpenFolder), PicturesFolder()};
-    QFileDialog dialog = MakeFileDialog(shell.Window(), glossan_string("ids_opentitle"), folders, OpenFilter(services));
-    dialog.setFileMode(QFileDialog::ExistingFiles);
-    const QStringList files = ChooseOpenPaths(dialog);
+    const QStringList files = AskImages(shell.Window(), services);
     if (files.isEmpty()) return;
     services.profile.Set(ShellSettings::kOpenFolder, QFileInfo(files.first()).path());
     for (const QString& file : files)

@@ -58,8 +58,7 @@ void OpenVideoSource(Shell& shell, LiveCamera& camera)
             return QFileInfo(last).isDir() || !QDir().mkpath(recordings) ? last : recordings;
         });
     const QString filter = FileFilter(glossan_string("ids_videos"), VideoExtensions() + QStringList(u"ser"_s));
-    QFileDialog dialog = MakeFileDialog(shell.Window(), glossan_string("ids_openvideosource"), {folder}, filter);
-    const QString path = ChooseOpenPaths(dialog).value(0);
+    const QString path = AskOpenPath(shell.Window(), glossan_string("ids_openvideosource"), {folder}, filter);
     if (path.isEmpty()) return;
     profile.Set(kVideoFolder, QFileInfo(path).path());
     if (MayEndLivePicture(shell, ViewEnd::Restarted)) camera.Open({path, path});

@@ -85,8 +85,7 @@ void DeleteFileCell(CDbFrame& frame, const FileCell& cell)
 
 void ReplaceFileCell(CDbFrame& frame, const FileCell& cell)
 {
-    QFileDialog dialog = MakeFileDialog(&frame, QFileDialog::tr("Open"));
-    const QString path = ChooseOpenPaths(dialog).value(0);
+    const QString path = AskOpenPath(&frame, QFileDialog::tr("Open"));
     if (!path.isEmpty()) StoreFileInCell(frame, cell, ReadFileToStore(frame.GetShell().GetServices(), &frame, path));
 }
 

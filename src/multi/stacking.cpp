@@ -86,8 +86,7 @@ void OnImageStacking(const Target& target)
     const QStringList videos =
         u"wmv asf avi mp4 m4v 3gp 3g2 3gp2 3gpp mov mkv flv rm rmvb 264 h264 265 h265 ser"_s.split(u' ');
     const QString filter = FileFilter(glossan_string("ids_videofiles"), videos) + u";;"_s + AllFiles();
-    QFileDialog dialog = MakeFileDialog(shell.Window(), QFileDialog::tr("Open"), {ProposedVideo(shell)}, filter);
-    const QString path = ChooseOpenPaths(dialog).value(0);
+    const QString path = AskOpenPath(shell.Window(), QFileDialog::tr("Open"), {ProposedVideo(shell)}, filter);
     if (path.isEmpty()) return;
     const auto stack = Leavable([path](Progress& progress) { return StackVideo(path, progress); });
     SourceImage result = CStackingDlg(shell.Window(), path).Run(shell.GetServices().jobs, stack);

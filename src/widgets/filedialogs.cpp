@@ -124,10 +124,15 @@ QStringList ChooseOpenPaths(QFileDialog& dialog)
     return {};
 }
 
+QString AskOpenPath(QWidget* parent, const QString& title, const QStringList& places, const QString& filter)
+{
+    QFileDialog dialog = MakeFileDialog(parent, title, places, filter);
+    return ChooseOpenPaths(dialog).value(0);
+}
+
 QString AskOpenPath(QWidget* parent, const FileType& type, const QString& folder)
 {
-    QFileDialog dialog = MakeFileDialog(parent, QFileDialog::tr("Open"), {folder}, type.Filter());
-    return ChooseOpenPaths(dialog).value(0);
+    return AskOpenPath(parent, QFileDialog::tr("Open"), {folder}, type.Filter());
 }
 
 bool MayReplaceFile(QWidget* parent, const QString& path)

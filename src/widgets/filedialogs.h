@@ -29,6 +29,9 @@ QString AskSavePath(QWidget* parent, const FileType& type, const QString& propos
 // Proposes a name in the folder of the last dialog. filter: of its file types; empty: all files.
 QString AskSavePathOf(QWidget* parent, const QString& name, const QString& extension, const QString& filter = {});
 
+// The same for any types of files.
+QString AskOpenPath(QWidget* parent, const QString& title, const QStringList& places = {}, const QString& filter = {});
+
 // For other dialogs.
 QStringList ChooseOpenPaths(QFileDialog& dialog);          // runs it until the chosen file is there
 QString ChooseSavePath(QFileDialog& dialog);               // runs it, and asks before a file is replaced

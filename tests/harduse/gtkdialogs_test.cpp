@@ -53,11 +53,13 @@ TEST(GtkDialogs, OpenAndSaveAPictureByKeysBesideASilentDrive)
 
     QDir().mkdir(drive);
     const SilentDrive silent(drive);
+    QStringList names{u"IMG_1.PNG"_s, u"12\" wafer.tif"_s}; // the first one isn't replaced
     user.onDialog = [&](QDialog& dialog) {
-        if (qobject_cast<QFileDialog*>(&dialog))
-            ConfirmGtkDialog(dialog, {u"key"_s, u"ctrl+a"_s, u"type"_s, u"12\" wafer.tif\n"_s});
-        else
-            dialog.accept(); // the compression
+        const auto* files = qobject_cast<QFileDialog*>(&dialog);
+        if (!files) return dialog.accept(); // the compression
+        if (names.size() == 1)
+            EXPECT_EQ(files->selectedFiles().value(0).toStdString(), folder.toStdString() + "/IMG_1.PNG");
+        ConfirmGtkDialog(dialog, {u"key"_s, u"ctrl+a"_s, u"type"_s, names.takeFirst() + u'\n'});
     };
     user.Choose("ids_menusaveas");
     EXPECT_EQ(user.Front().window->Path().toStdString(), folder.toStdString() + "/12\" wafer.tif");

@@ -114,6 +114,7 @@ QString AskPath(Shell& shell, const CScopeView& view, const QString& proposed, b
     dialog.setDefaultSuffix(QString::fromLatin1(format->extension));
     dialog.selectFile(WithExtensionOf(QFileInfo(proposed).fileName(), *format, astronomy));
     QObject::connect(&dialog, &QFileDialog::filterSelected, &dialog, [&](const QString& filter) {
+        if (!dialog.isVisible()) return; // GTK's tells each one that it is given
         format = formats.value(filters.indexOf(filter), format);
         dialog.setDefaultSuffix(QString::fromLatin1(format->extension));
         const QString chosen = ChosenPath(dialog);
@@ -123,7 +124,6 @@ QString AskPath(Shell& shell, const CScopeView& view, const QString& proposed, b
         const QString chosen = ChosenPath(dialog);
         const bool isComplete = WritableFormatOf(chosen, astronomy, raw);
         const QString path = isComplete ? chosen : WithExtensionOf(chosen, *format, astronomy);
-        dialog.selectNameFilter(FilterOf(*WritableFormatOf(path, astronomy, raw))); // for when it comes back
         return MayReplace(shell, view, path) ? path : QString();
     });
 }
