@@ -26,11 +26,11 @@ const cv::Size kParts(32, 24);
 // By how much a colour is brighter in the first frame than in the present one: a + bx + cy, in parts.
 using LightRatio = cv::Matx31d;
 
-bool IsLit(const cv::Mat& picture)
-{
-    const double light = cv::mean(picture.reshape(1))[0];
-    return light > kDark && light < 254;
-}
+// Where the picture of a frame lies in the result.
+struct Place {
+    FrameSignature picture;
+    cv::Point2d shift;
+};
 
 class LiveEdf : public LiveEdfSession {
 public:
@@ -47,6 +47,8 @@ private:
     void AddColorFrame(const PackedDib& frame) override { m_leavesOut = !TakeFrom(frame); }
     bool TakeFrom(const PackedDib& frame);
     bool Track();
+    cv::Rect Covered() const;
+    bool MayBeBlurred() const;
     bool MatchLight(const cv::Mat& frame, const cv::Rect& covered);
     void MeasureSharpness(const cv::Rect& covered);
     PackedDib Blend(const cv::Mat& frame, const cv::Rect& covered) const;
@@ -59,19 +61,44 @@ private:
     PackedDib m_first; // whose light the result has; the newest, until one has matched another
     bool m_hasMatched = false;
     std::array<LightRatio, 3> m_ratios;
-    FrameSignature m_reference, m_last;
+    Place m_reference, m_start;
+    FrameSignature m_last;
     int m_unmatched = kBlind; // frames in a row; so the scene stands still until two have matched
-    cv::Point2d m_referenceShift;
-    cv::Point m_shift; // of the present frame in the result; whole pixels, as resampling would blur it
+    cv::Point m_shift;        // of the present frame in the result; whole pixels, as resampling would blur it
 
     // Only kept for their memory.
     cv::Mat m_gray, m_edges, m_cells, m_shares;
     cv::Mat_<float> m_sharpness;
 };
 
+// What the present frame shows of the result. Empty when that is too little.
+cv::Rect LiveEdf::Covered() const
+{
+    const cv::Rect whole({}, m_gray.size()), covered = whole & (whole + m_shift);
+    return covered.width < whole.width / 3 || covered.height < whole.height / 3 ? cv::Rect() : covered;
+}
+
+// Whether a frame without a match may show the first one's place out of focus: blur keeps the light of large parts.
+bool LiveEdf::MayBeBlurred() const
+{
+    const cv::Rect covered = Covered();
+    if (covered.empty()) return false;
+    const auto partsOf = [](const cv::Mat& picture) {
+        cv::Mat parts;
+        picture.convertTo(parts, CV_32F);
+        cv::resize(parts, parts, kParts / 2, 0, 0, cv::INTER_AREA);
+        return parts;
+    };
+    cv::Mat first;
+    cv::cvtColor(ReadMat(m_first), first, cv::COLOR_BGR2GRAY);
+    cv::Mat_<float> correlation;
+    cv::matchTemplate(partsOf(first(covered)), partsOf(m_gray(covered - m_shift)), correlation, cv::TM_CCOEFF_NORMED);
+    return correlation(0) > 0.5;
+}
+
 // Frames are matched with one of nearly their focus, which is renewed when they no longer resemble it, and before the
-// stage has left its place. False: the frame shows another place. While there is nothing to see, the scene is taken to
-// stand still.
+// stage has left its place; or else with one from the start, where the stage may be back. False: the frame shows
+// another place. While there is nothing to see, the scene is taken to stand still.
 bool LiveEdf::Track()
 {
     constexpr double kUsable = 0.4, kAlike = 0.8, kNear = 0.15;
@@ -80,9 +107,17 @@ bool LiveEdf::Track()
         const auto match = known.Find(signature, 0.6);
         return match && match->score >= kUsable ? match : std::nullopt;
     };
-    const auto match = m_best.empty() ? std::nullopt : find(m_reference);
-    // While the lamp is off or the turret turns, nothing can be seen, but there may be something.
-    if (!match && m_hasMatched && !IsLit(m_gray) && IsLit(ReadMat(m_first))) return false;
+    const auto isNear = [this](cv::Point2d shift) {
+        return std::abs(shift.x) < kNear * m_gray.cols && std::abs(shift.y) < kNear * m_gray.rows;
+    };
+    std::optional<FrameSignature::Match> match;
+    cv::Point2d shift = m_shift;
+    for (const Place& place : {m_reference, m_start}) {
+        if (m_best.empty() || match) break;
+        match = find(place.picture);
+        if (match) shift = place.shift + match->shift;
+    }
+    if (!match && m_hasMatched && !MayBeBlurred()) return false;
     if (match)
         m_unmatched = 0;
     else if (m_unmatched < kBlind)
@@ -91,13 +126,10 @@ bool LiveEdf::Track()
     if (!match && m_unmatched < kBlind) return false;
 
     m_hasMatched |= match.has_value();
-    const cv::Point2d shift = match ? m_referenceShift + match->shift : cv::Point2d(m_shift);
     m_shift = shift;
-    const bool isNear =
-        match && std::abs(match->shift.x) < kNear * m_gray.cols && std::abs(match->shift.y) < kNear * m_gray.rows;
-    if (isNear && match->score >= kAlike) return true;
-    m_reference = signature;
-    m_referenceShift = shift;
+    if (match && match->score >= kAlike && isNear(match->shift)) return true;
+    m_reference = {signature, shift};
+    if (isNear(shift)) m_start = m_reference;
     return true;
 }
 
@@ -174,8 +206,8 @@ bool LiveEdf::TakeFrom(const PackedDib& frame)
     const cv::Mat colors = ReadMat(frame);
     cv::cvtColor(colors, m_gray, cv::COLOR_BGR2GRAY);
     if (!Track()) return false;
-    const cv::Rect whole({}, colors.size()), covered = whole & (whole + m_shift);
-    if (covered.width < whole.width / 3 || covered.height < whole.height / 3) return false;
+    const cv::Rect covered = Covered();
+    if (covered.empty()) return false;
     if (!m_hasMatched) m_first = frame;
     if (!MatchLight(colors, covered)) return false;
     MeasureSharpness(covered);

@@ -253,6 +253,18 @@ TEST(LiveEdf, KeepsWhatWasSharpInAnyFrameInTheLightOfTheFirst)
              return Sight{6 * t, t > 0.8 && t < 0.95 ? cv::Point(330, 200) : cv::Point()};
          },
          2},
+        {"the stage glides away and jumps back",
+         {6, cv::Scalar::all(128), texture},
+         [](double t) {
+             return t < 0.52 ? Sight{0, {int(700 * t), 0}} : Sight{std::min(6.0, 20 * (t - 0.52))};
+         },
+         -1},
+        {"the stage jumps from particles to others",
+         {0, pale, particles},
+         [](double t) {
+             return Sight{0, t > 0.32 && t < 0.78 ? cv::Point(330, 200) : cv::Point()};
+         },
+         9},
         {"overexposed for a while",
          {6, pale * 0.6, cells * 0.6},
          [&](double t) {
@@ -263,7 +275,14 @@ TEST(LiveEdf, KeepsWhatWasSharpInAnyFrameInTheLightOfTheFirst)
          {6, cv::Scalar::all(128), texture},
          [&](double t) {
              return Sight{std::min(6.0, 12 * t), t < 0.88 ? cv::Point() : cv::Point(330, 200),
-                          white * (t > 0.52 && t < 0.88 ? 0.004 : 1)};
+                          white * (t > 0.52 && t < 0.88 ? 0 : 1)};
+         },
+         10},
+        {"clear glass between two places",
+         {6, cv::Scalar::all(128), texture},
+         [](double t) {
+             return Sight{t > 0.52 && t < 0.88 ? 200 : std::min(6.0, 12 * t),
+                          t < 0.88 ? cv::Point() : cv::Point(330, 200)};
          },
          10},
         {"specks, far out of focus and back",
