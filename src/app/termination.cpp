@@ -67,7 +67,8 @@ thread_local ExitHook exitHook;
 
 std::atomic<pid_t> watchedProcess = 0;
 
-// The desktop's own dialogs for files, colors and fonts have an event loop that QApplication::exit() doesn't end.
+// The desktop's own dialogs for files, colors and fonts have an event loop that QApplication::exit() doesn't end. One
+// may also come up afterwards, when a question about the chosen file has been closed.
 void CloseDesktopDialogs()
 {
     for (QWidget* window : QApplication::topLevelWidgets())
@@ -129,6 +130,8 @@ TerminationWatch::~TerminationWatch()
 // Qt would close the window, which asks. It sends the same after the user has closed it.
 bool TerminationWatch::eventFilter(QObject* watched, QEvent* event)
 {
+    if (isEnding && event->type() == QEvent::Show)
+        QMetaObject::invokeMethod(this, &CloseDesktopDialogs, Qt::QueuedConnection);
     if (event->type() != QEvent::Quit || watched != qApp || !m_window || !m_window->isVisible()) return false;
     isEnding = true;
     m_terminate();

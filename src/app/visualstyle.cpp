@@ -1,5 +1,7 @@
 #include "app/visualstyle.h"
 
+#include "widgets/icons.h"
+
 #include <QApplication>
 #include <QPainter>
 #include <QProxyStyle>
@@ -35,11 +37,6 @@ QPalette MakePalette(const StyleColors& colors)
     palette.setColor(QPalette::Disabled, QPalette::Highlight, QColor(colors.disabledText));
     palette.setResolveMask(~QPalette::ResolveMask()); // nothing comes from the desktop's colours
     return palette;
-}
-
-bool IsDark(const QPalette& palette)
-{
-    return palette.color(QPalette::Window).lightness() < 128;
 }
 
 // Fusion, which follows any palette, as the styles of desktops don't. It outlines check boxes, radio buttons and menus

@@ -2,6 +2,7 @@
 
 #include "base/answer.h"
 #include "platform/glossan/glossan.h"
+#include "widgets/icons.h"
 #include "widgets/messages.h"
 
 #include <QDir>
@@ -22,10 +23,12 @@ using namespace Qt::StringLiterals;
 QString FileFilter(const QString& name, const QStringList& extensions)
 {
     QStringList patterns;
-    for (const QString& extension : extensions)
-        for (const QString& written : {extension, extension.toUpper(), extension.left(1).toUpper() + extension.mid(1)})
-            patterns += u"*."_s + written;
-    patterns.removeDuplicates();
+    for (const QString& extension : extensions) {
+        QString anyCase;
+        for (const QChar letter : extension)
+            anyCase += u"[%1%2]"_s.arg(letter, letter.toUpper());
+        patterns << u"*."_s + extension << u"*."_s + anyCase;
+    }
     return u"%1 (%2)"_s.arg(name, patterns.join(u' '));
 }
 
@@ -73,41 +76,47 @@ QString StartPlace(QStringList places)
 }
 
 // Qt would read each selected file for a preview, on the window's thread.
-static gboolean LeaveOutPreview(GSignalInvocationHint* signal, guint, const GValue* values, void*)
+static gboolean LeaveOutPreview(GSignalInvocationHint*, guint, const GValue* values, void* dialogs)
 {
     void* dialog = g_value_get_object(values);
+    if (!g_type_check_instance_is_a(static_cast<GTypeInstance*>(dialog), GPOINTER_TO_SIZE(dialogs))) return TRUE;
     g_object_set(dialog, "preview-widget-active", FALSE, nullptr);
-    if (const gulong reader =
-            g_signal_handler_find(dialog, G_SIGNAL_MATCH_ID, signal->signal_id, 0, nullptr, nullptr, nullptr))
+    const guint preview = g_signal_lookup("update-preview", GPOINTER_TO_SIZE(dialogs));
+    if (const gulong reader = g_signal_handler_find(dialog, G_SIGNAL_MATCH_ID, preview, 0, nullptr, nullptr, nullptr))
         g_signal_handler_disconnect(dialog, reader);
-    return TRUE; // for the next dialog, too
+    return TRUE; // for the next one, too
 }
 
-// Qt's part for GTK, which GNOME uses for all. Nothing without a display, where GTK would end the program, or where a
-// package is missing.
-static QPlatformTheme* LoadGtk()
+struct Gtk {
+    QPlatformTheme* theme = nullptr;
+    void* settings = nullptr;
+};
+
+// Qt's part for GTK. Nothing without a display, where GTK would end the program, or where a package is missing.
+static Gtk LoadGtk()
 {
     QLibrary gtk(u"gtk-3"_s, 0);
     const QString display = QGuiApplication::platformName();
-    if (!(display == u"xcb"_s || display.startsWith(u"wayland"_s)) || !gtk.load()) return nullptr;
-    QPlatformTheme* theme = QGuiApplicationPrivate::platform_theme;
-    if (!theme->usePlatformNativeDialog(QPlatformTheme::FileDialog)) {
-        gtk.resolve("gtk_disable_setlocale")(); // it would put commas into the numbers of files
-        theme = QPlatformThemeFactory::create(u"gtk3"_s);
-    }
-    const auto type = reinterpret_cast<GType (*)()>(gtk.resolve("gtk_file_chooser_get_type"))();
-    g_type_default_interface_ref(type);
-    g_signal_add_emission_hook(g_signal_lookup("update-preview", type), 0, LeaveOutPreview, nullptr, nullptr);
-    return theme;
+    if (!(display == u"xcb"_s || display.startsWith(u"wayland"_s)) || !gtk.load()) return {};
+    const auto settings = reinterpret_cast<void* (*)()>(gtk.resolve("gtk_settings_get_default"));
+    if (!settings()) gtk.resolve("gtk_disable_setlocale")(); // it would put commas into the numbers of files
+    QPlatformTheme* const theme = QPlatformThemeFactory::create(u"gtk3"_s);
+    if (!theme) return {};
+    const auto dialogs = reinterpret_cast<GType (*)()>(gtk.resolve("gtk_file_chooser_dialog_get_type"))();
+    g_type_class_ref(dialogs);
+    g_signal_add_emission_hook(g_signal_lookup("show", dialogs), 0, LeaveOutPreview, GSIZE_TO_POINTER(dialogs),
+                               nullptr);
+    return {theme, settings()};
 }
 
 QFileDialog MakeFileDialog(QWidget* parent, const QString& title, const QStringList& places, const QString& filter)
 {
-    static QPlatformTheme* const gtk = LoadGtk();
-    const QString place = StartPlace(places);
+    const QString place = StartPlace(places); // first: GTK looks for its settings in the user's home
+    static const Gtk gtk = LoadGtk();
+    if (gtk.theme) g_object_set(gtk.settings, "gtk-application-prefer-dark-theme", gboolean(IsDark()), nullptr);
     // A new dialog takes the desktop's from this. All else, such as fonts and keys, stays as the desktop has it.
     QPlatformTheme*& theme = QGuiApplicationPrivate::platform_theme;
-    const QScopedValueRollback desktops(theme, gtk ? gtk : theme);
+    const QScopedValueRollback desktops(theme, gtk.theme ? gtk.theme : theme);
     return QFileDialog(parent, title, place, filter);
 }
 

@@ -14,12 +14,12 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
-bool WindowsAreDark()
+bool IsDark(const QPalette& palette)
 {
-    return QPalette().color(QPalette::Window).lightness() < 128;
+    return palette.color(QPalette::Window).lightness() < 128;
 }
 
+namespace {
 // An icon of our own, drawn like those of the theme: lines of whole pixels on a grid of 22 or, in a second drawing, of
 // 16, in the theme's dark grey, which turns into its white on dark windows.
 class OwnIcon : public QIconEngine {
@@ -32,7 +32,7 @@ public:
     {
         if (size.isEmpty()) return {}; // tab bars ask for that
         QByteArray drawing = size.width() % 16 == 0 && !m_small.isEmpty() ? m_small : m_drawing;
-        if (WindowsAreDark()) drawing.replace("#232629", "#fcfcfc");
+        if (IsDark()) drawing.replace("#232629", "#fcfcfc");
         QPixmap pixmap(size);
         pixmap.fill(Qt::transparent);
         {
@@ -83,7 +83,7 @@ public:
     }
 
 private:
-    static void Choose() { QIcon::setThemeName(WindowsAreDark() ? u"breeze-dark"_s : u"breeze"_s); }
+    static void Choose() { QIcon::setThemeName(IsDark() ? u"breeze-dark"_s : u"breeze"_s); }
 };
 } // namespace
 

@@ -48,6 +48,8 @@ TEST(TerminationWatch, EndsTheLoopOfADialogThatTheDesktopShows)
     const TerminationWatch watch(window, [&] { EXPECT_TRUE(dialog.isVisible()); }, {});
     std::raise(SIGTERM);
     EXPECT_TRUE(WaitUntil([&] { return !dialog.isVisible(); }));
+    dialog.show(); // after a question about the chosen file
+    EXPECT_TRUE(WaitUntil([&] { return !dialog.isVisible(); }));
 }
 
 TEST(TerminationWatch, HearsWhenSomethingExitsInTheMiddleOfTheProgram)

@@ -57,8 +57,9 @@ TEST(GtkDialogs, OpenAndSaveAPictureByKeysBesideASilentDrive)
     user.onDialog = [&](QDialog& dialog) {
         const auto* files = qobject_cast<QFileDialog*>(&dialog);
         if (!files) return dialog.accept(); // the compression
-        if (names.size() == 1)
+        if (names.size() == 1) {
             EXPECT_EQ(files->selectedFiles().value(0).toStdString(), folder.toStdString() + "/IMG_1.PNG");
+        }
         ConfirmGtkDialog(dialog, {u"key"_s, u"ctrl+a"_s, u"type"_s, names.takeFirst() + u'\n'});
     };
     user.Choose("ids_menusaveas");
