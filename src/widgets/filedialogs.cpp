@@ -120,15 +120,17 @@ QFileDialog MakeFileDialog(QWidget* parent, const QString& title, const QStringL
     return QFileDialog(parent, title, place, filter);
 }
 
+// GTK's takes a folder for a file, and any name: of nothing, or the beginning of several in a folder that is typed.
 QStringList ChooseOpenPaths(QFileDialog& dialog)
 {
     if (dialog.fileMode() == QFileDialog::AnyFile) dialog.setFileMode(QFileDialog::ExistingFile);
+    const bool isFolder = dialog.fileMode() == QFileDialog::Directory;
     while (dialog.exec() == QDialog::Accepted) {
         const QStringList paths = dialog.selectedFiles();
         const QString first = paths.value(0);
-        if (AnswerOr(true, [first] { return QFileInfo::exists(first); })) return paths;
-        ShowMessage(dialog.parentWidget(), glossan_string("ids_filenofound", {first}));
-        dialog.setDirectory(StartPlace({QFileInfo(first).path()}));
+        const auto isRight = [=] { return QFileInfo::exists(first) && QFileInfo(first).isDir() == isFolder; };
+        if (AnswerOr(true, isRight)) return paths;
+        dialog.setDirectory(StartPlace({first, QFileInfo(first).path()}));
     }
     return {};
 }

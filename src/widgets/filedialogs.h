@@ -33,7 +33,7 @@ QString AskSavePathOf(QWidget* parent, const QString& name, const QString& exten
 QString AskOpenPath(QWidget* parent, const QString& title, const QStringList& places = {}, const QString& filter = {});
 
 // For other dialogs.
-QStringList ChooseOpenPaths(QFileDialog& dialog);          // runs it until the chosen file is there
+QStringList ChooseOpenPaths(QFileDialog& dialog);          // runs it until what is chosen is there
 QString ChooseSavePath(QFileDialog& dialog);               // runs it, and asks before a file is replaced
 bool MayReplaceFile(QWidget* parent, const QString& path); // asks about a file that is there
 // The same, where take() gives the path or, when the user has to choose another one, nothing.

@@ -124,12 +124,14 @@ private:
     int m_hoverCorner = 0; // where the inset would go; 0: it isn't dragged
 };
 
-bool ChangesColors(CameraOptionCode option)
+// Also what sharpens: the sharpest picture stays.
+bool ChangesLook(CameraOptionCode option)
 {
     using enum CameraOptionCode;
     const auto isOneOf = [option](auto... options) { return ((option == options) || ...); };
     return isOneOf(Hue, Saturation, Brightness, Contrast, Gamma, Gray, Negative, ToneMapping, PseudoColorMap,
-                   PseudoColorStart, PseudoColorEnd, BlackLevel, BlackBalanceRed, BlackBalanceGreen, BlackBalanceBlue);
+                   PseudoColorStart, PseudoColorEnd, BlackLevel, BlackBalanceRed, BlackBalanceGreen, BlackBalanceBlue,
+                   Sharpness, SharpenStrength, SharpenRadius, SharpenThreshold);
 }
 
 } // namespace
@@ -142,7 +144,7 @@ CEdfFrame::CEdfFrame(Shell& shell, LiveCamera& camera, int number)
     m_lastFit.start();
     connect(&Source(), &ImageSource::Changed, this, &CEdfFrame::OnSourceChanged);
     connect(&camera, &LiveCamera::OptionChanged, this, [this](CameraOptionCode option) {
-        if (ChangesColors(option)) OnColorsChanged();
+        if (ChangesLook(option)) OnColorsChanged();
     });
     connect(&camera, &LiveCamera::EventReceived, this, [this](const CameraEvent& event) {
         if (event.kind == CameraEvent::LevelsChanged) OnColorsChanged();

@@ -118,7 +118,8 @@ QString AskPath(Shell& shell, const CScopeView& view, const QString& proposed, b
         format = formats.value(filters.indexOf(filter), format);
         dialog.setDefaultSuffix(QString::fromLatin1(format->extension));
         const QString chosen = ChosenPath(dialog);
-        if (!chosen.isEmpty()) dialog.selectFile(WithExtensionOf(chosen, *format, astronomy));
+        if (QFileInfo(chosen).path() == dialog.directory().path()) // GTK's wouldn't wait for another one that is typed
+            dialog.selectFile(WithExtensionOf(chosen, *format, astronomy));
     });
     return ChooseSavePath(dialog, [&] {
         const QString chosen = ChosenPath(dialog);
