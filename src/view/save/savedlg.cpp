@@ -111,20 +111,20 @@ QString AskPath(Shell& shell, const CScopeView& view, const QString& proposed, b
         filters << FilterOf(*row);
     dialog.setNameFilters(filters);
     dialog.selectNameFilter(FilterOf(*format));
-    dialog.setDefaultSuffix(QString::fromLatin1(format->extension));
     dialog.selectFile(WithExtensionOf(QFileInfo(proposed).fileName(), *format, astronomy));
     QObject::connect(&dialog, &QFileDialog::filterSelected, &dialog, [&](const QString& filter) {
         if (!dialog.isVisible()) return; // GTK's tells each one that it is given
         format = formats.value(filters.indexOf(filter), format);
-        dialog.setDefaultSuffix(QString::fromLatin1(format->extension));
         const QString chosen = ChosenPath(dialog);
         if (QFileInfo(chosen).path() == dialog.directory().path()) // GTK's wouldn't wait for another one that is typed
             dialog.selectFile(WithExtensionOf(chosen, *format, astronomy));
     });
     return ChooseSavePath(dialog, [&] {
         const QString chosen = ChosenPath(dialog);
-        const bool isComplete = WritableFormatOf(chosen, astronomy, raw);
-        const QString path = isComplete ? chosen : WithExtensionOf(chosen, *format, astronomy);
+        const FormatInfo* typed = WritableFormatOf(chosen, astronomy, raw);
+        const QString path = typed ? chosen : WithExtensionOf(chosen, *format, astronomy);
+        if (typed) format = typed;
+        dialog.selectNameFilter(FilterOf(*format)); // for when it comes back
         return MayReplace(shell, view, path) ? path : QString();
     });
 }
