@@ -187,6 +187,7 @@ void CCameraPreviewDlg::FillCaptureFormats()
 void CCameraPreviewDlg::OnOptionChanged(CameraOptionCode option)
 {
     if (option == CameraOptionCode::BitDepth || option == CameraOptionCode::PixelFormat) FillCaptureFormats();
+    if (option == CameraOptionCode::TriggerMode) FillStillList(); // triggered frames have the live size
 }
 
 // Locks size and format while a still or a recording is being taken.

@@ -70,6 +70,7 @@ TEST_F(Panels, NothingIsLeftOfAClosedCamera)
 TEST_F(Panels, StillsKeepASizeOfTheirOwn)
 {
     camera->model.stills = {{640, 480}, {1280, 960}};
+    camera->settings = {{TriggerMode, {{0, 1, 0}, 0}}};
     Open();
     auto *sizes = pane->findChild<QComboBox*>(u"live"_s), *stills = pane->findChild<QComboBox*>(u"snap"_s);
     EXPECT_EQ(live.StillSize(), -1) << "the frames have that size";
@@ -80,6 +81,10 @@ TEST_F(Panels, StillsKeepASizeOfTheirOwn)
     QTest::keyClick(sizes, Qt::Key_Up);
     QTest::keyClick(stills, Qt::Key_Down);
     EXPECT_EQ(live.StillSize(), 1);
+    for (const int mode : {1, 0}) {
+        live.Put(TriggerMode, mode);
+        EXPECT_EQ(stills->currentIndex(), mode ? 0 : 1) << "triggered frames have the live size";
+    }
     live.BroadcastCameraState(true, Recording);
     EXPECT_FALSE(Find<QAbstractButton>("Snap")->isEnabled()) << "it would interrupt the frames";
     QTest::keyClick(stills, Qt::Key_Up);
