@@ -57,7 +57,8 @@ protected:
                      Press(options, u"OK"_s);
                  });
         Press(capture, u"Sequence"_s);
-        WaitFor("word of the files", [&] { return Frame().GetNotice().file.startsWith(File()); });
+        const StatusNotice& notice = Frame().GetNotice(); // which stays while files are still being written
+        WaitFor("word of the files", [&] { return notice.expiry.isActive() && notice.file.startsWith(File()); });
         Press(capture, u"Video Mode"_s);
     }
 
