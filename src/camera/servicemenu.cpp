@@ -35,14 +35,12 @@ template <class Part> Part& PartOf(const LiveCamera& camera)
 QString AskSettingsPath(QWidget* parent, QFileDialog::AcceptMode mode)
 {
     const bool saves = mode == QFileDialog::AcceptSave;
-    const QString ini = FileFilter(glossan_dlgtext("IDD_FILETYPES", u"Ini Files"_s), {u"ini"_s}),
-                  json = FileFilter(glossan_dlgtext("IDD_FILETYPES", u"JSON Files"_s), {u"json"_s});
     QFileDialog dialog = MakeFileDialog(parent, saves ? QFileDialog::tr("Save As") : QFileDialog::tr("Open"));
-    dialog.setNameFilters({ini, json, AllFiles()});
+    dialog.setNameFilters({FileFilter(glossan_dlgtext("IDD_FILETYPES", u"Ini Files"_s), {u"ini"_s}),
+                           FileFilter(glossan_dlgtext("IDD_FILETYPES", u"JSON Files"_s), {u"json"_s}), AllFiles()});
     dialog.setAcceptMode(mode);
     dialog.setDefaultSuffix(u"ini"_s);
-    QObject::connect(&dialog, &QFileDialog::filterSelected, &dialog,
-                     [&](const QString& filter) { dialog.setDefaultSuffix(filter == json ? u"json"_s : u"ini"_s); });
+    if (saves) LetNameFollowType(dialog);
     const QString path = saves ? ChooseSavePath(dialog) : ChooseOpenPaths(dialog).value(0);
     if (path.isEmpty()) throw Cancelled();
     return path;

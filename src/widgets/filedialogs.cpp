@@ -160,15 +160,40 @@ QString ChosenPath(const QFileDialog& dialog)
     return path;
 }
 
+// Empty for "all files".
+static QString ExtensionOf(const QString& type)
+{
+    static const QRegularExpression extension(uR"(\*\.([^ )]+))"_s);
+    return extension.match(type).captured(1);
+}
+
 // Whether the name ends as one of the dialog's types does. With "all files", the user names it as he likes.
 static bool HasExtension(const QFileDialog& dialog, const QString& path)
 {
-    static const QRegularExpression type(uR"(\*(\.[^ )]+))"_s);
-    return !type.match(dialog.selectedNameFilter()).hasMatch() ||
-           std::ranges::any_of(dialog.nameFilters(), [&path](const QString& filter) {
-               const QString extension = type.match(filter).captured(1);
-               return !extension.isEmpty() && path.endsWith(extension, Qt::CaseInsensitive);
-           });
+    const QString suffix = QFileInfo(path).suffix();
+    const auto isSuffix = [&suffix](const QString& type) {
+        return !suffix.isEmpty() && ExtensionOf(type).compare(suffix, Qt::CaseInsensitive) == 0;
+    };
+    return ExtensionOf(dialog.selectedNameFilter()).isEmpty() || std::ranges::any_of(dialog.nameFilters(), isSuffix);
+}
+
+static QString FittingPath(QFileDialog& dialog, const QString& type)
+{
+    const QString path = ChosenPath(dialog), extension = ExtensionOf(type);
+    if (extension.isEmpty()) return path;
+    dialog.setDefaultSuffix(extension);
+    return HasExtension(dialog, path) ? path.chopped(QFileInfo(path).suffix().size()) + extension : path;
+}
+
+void LetNameFollowType(QFileDialog& dialog, std::function<QString(const QString& type)> fitting)
+{
+    if (!fitting) fitting = [&dialog](const QString& type) { return FittingPath(dialog, type); };
+    QObject::connect(&dialog, &QFileDialog::filterSelected, &dialog, [&dialog, fitting](const QString& type) {
+        if (!dialog.isVisible()) return; // GTK's tells each one that it is given
+        const QString path = fitting(type);
+        // GTK's wouldn't wait for another folder that is typed.
+        if (QFileInfo(path).path() == dialog.directory().path()) dialog.selectFile(path);
+    });
 }
 
 // Qt adds the extension only to names without any dot, and not to "slide 1.2".

@@ -39,3 +39,5 @@ bool MayReplaceFile(QWidget* parent, const QString& path); // asks about a file 
 // The same, where take() gives the path or, when the user has to choose another one, nothing.
 QString ChooseSavePath(QFileDialog& dialog, const std::function<QString()>& take);
 QString ChosenPath(const QFileDialog& dialog);
+// fitting() gives the path for the type that the user has chosen; by default each type has one extension.
+void LetNameFollowType(QFileDialog& dialog, std::function<QString(const QString& type)> fitting = {});

@@ -95,14 +95,12 @@ FileType TextFile()
 
 QString AskPicturePath(QWidget* parent, const QString& proposed)
 {
-    const QString bitmaps = FileFilter(glossan_dlgtext("IDD_PROFILE", u"Bitmap Files"_s), {u"bmp"_s});
     QFileDialog dialog = MakeFileDialog(parent, QFileDialog::tr("Save As"), {proposed});
-    dialog.setNameFilters(
-        {FileFilter(glossan_dlgtext("IDD_PROFILE", u"PNG Files"_s), {u"png"_s}), bitmaps, AllFiles()});
+    dialog.setNameFilters({FileFilter(glossan_dlgtext("IDD_PROFILE", u"PNG Files"_s), {u"png"_s}),
+                           FileFilter(glossan_dlgtext("IDD_PROFILE", u"Bitmap Files"_s), {u"bmp"_s}), AllFiles()});
     dialog.setAcceptMode(QFileDialog::AcceptSave);
     dialog.setDefaultSuffix(u"png"_s);
-    QObject::connect(&dialog, &QFileDialog::filterSelected, &dialog,
-                     [&](const QString& filter) { dialog.setDefaultSuffix(filter == bitmaps ? u"bmp"_s : u"png"_s); });
+    LetNameFollowType(dialog);
     return ChooseSavePath(dialog);
 }
 

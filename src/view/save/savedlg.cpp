@@ -112,16 +112,15 @@ QString AskPath(Shell& shell, const CScopeView& view, const QString& proposed, b
     dialog.setNameFilters(filters);
     dialog.selectNameFilter(FilterOf(*format));
     dialog.selectFile(WithExtensionOf(QFileInfo(proposed).fileName(), *format, astronomy));
-    QObject::connect(&dialog, &QFileDialog::filterSelected, &dialog, [&](const QString& filter) {
-        if (!dialog.isVisible()) return; // GTK's tells each one that it is given
-        format = formats.value(filters.indexOf(filter), format);
-        const QString chosen = ChosenPath(dialog);
-        if (QFileInfo(chosen).path() == dialog.directory().path()) // GTK's wouldn't wait for another one that is typed
-            dialog.selectFile(WithExtensionOf(chosen, *format, astronomy));
+    QString named; // when the type was chosen
+    LetNameFollowType(dialog, [&](const QString& type) {
+        format = formats.value(filters.indexOf(type), format);
+        named = ChosenPath(dialog);
+        return WithExtensionOf(named, *format, astronomy);
     });
     return ChooseSavePath(dialog, [&] {
         const QString chosen = ChosenPath(dialog);
-        const FormatInfo* typed = WritableFormatOf(chosen, astronomy, raw);
+        const FormatInfo* typed = chosen == named ? nullptr : WritableFormatOf(chosen, astronomy, raw);
         const QString path = typed ? chosen : WithExtensionOf(chosen, *format, astronomy);
         if (typed) format = typed;
         dialog.selectNameFilter(FilterOf(*format)); // for when it comes back
