@@ -26,6 +26,23 @@ const cv::Size kParts(32, 24);
 // By how much a colour is brighter in the first frame than in the present one: a + bx + cy, in parts.
 using LightRatio = cv::Matx31d;
 
+// The light of large parts without the shading of the lens, which is the same everywhere: a surface of second degree.
+cv::Mat CoarseLight(const cv::Mat& gray)
+{
+    cv::Mat parts, factors;
+    gray.convertTo(parts, CV_32F);
+    cv::resize(parts, parts, kParts / 4, 0, 0, cv::INTER_AREA);
+    const int width = parts.cols;
+    parts = parts.reshape(1, int(parts.total()));
+    cv::Mat_<float> surface(parts.rows, 6);
+    for (int i = 0; i < parts.rows; ++i) {
+        const float x = float(i % width) / float(width), y = float(i / width) / float(width);
+        cv::Mat_<float>({1, 6}, {1, x, y, x * x, x * y, y * y}).copyTo(surface.row(i));
+    }
+    cv::solve(surface, parts, factors, cv::DECOMP_SVD);
+    return parts - surface * factors;
+}
+
 // Where the picture of a frame lies in the result.
 struct Place {
     FrameSignature picture;
@@ -83,17 +100,10 @@ bool LiveEdf::MayBeBlurred() const
 {
     const cv::Rect covered = Covered();
     if (covered.empty()) return false;
-    const auto partsOf = [](const cv::Mat& picture) {
-        cv::Mat parts;
-        picture.convertTo(parts, CV_32F);
-        cv::resize(parts, parts, kParts / 2, 0, 0, cv::INTER_AREA);
-        return parts;
-    };
-    cv::Mat first;
-    cv::cvtColor(ReadMat(m_first), first, cv::COLOR_BGR2GRAY);
-    cv::Mat_<float> correlation;
-    cv::matchTemplate(partsOf(first(covered)), partsOf(m_gray(covered - m_shift)), correlation, cv::TM_CCOEFF_NORMED);
-    return correlation(0) > 0.5;
+    cv::Mat gray;
+    cv::cvtColor(ReadMat(m_first), gray, cv::COLOR_BGR2GRAY);
+    const cv::Mat first = CoarseLight(gray(covered)), present = CoarseLight(m_gray(covered - m_shift));
+    return first.dot(present) > 0.5 * cv::norm(first) * cv::norm(present);
 }
 
 // Frames are matched with one of nearly their focus, which is renewed when they no longer resemble it, and before the
@@ -129,7 +139,7 @@ bool LiveEdf::Track()
     m_shift = shift;
     if (match && match->score >= kAlike && isNear(match->shift)) return true;
     m_reference = {signature, shift};
-    if (isNear(shift)) m_start = m_reference;
+    if (isNear(shift) && (match || !m_hasMatched)) m_start = m_reference;
     return true;
 }
 

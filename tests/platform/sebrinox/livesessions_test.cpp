@@ -63,7 +63,8 @@ struct Sight {
 
 class Slide {
 public:
-    Slide(double depth, cv::Scalar ground, const cv::Mat& things) : m_depths{0, depth}, m_ground(ground)
+    Slide(double depth, cv::Scalar ground, const cv::Mat& things, double shading = 0.02)
+        : m_lens(Lens(shading)), m_depths{0, depth}, m_ground(ground)
     {
         for (const int i : {0, 1}) {
             const cv::Rect half(i * things.cols / 2, 0, things.cols / 2, things.rows);
@@ -96,18 +97,18 @@ public:
     static constexpr int kWidth = 1200, kHeight = 900;
 
 private:
-    static cv::Mat Lens() // is darker at its rim
+    static cv::Mat Lens(double shading) // is darker at its rim
     {
         cv::Mat_<cv::Vec3f> lens(kLiveFrame.height(), kLiveFrame.width());
         lens.forEach([&](cv::Vec3f& light, const int* at) {
             const double x = 2.0 * at[1] / lens.cols - 1, y = 2.0 * at[0] / lens.rows - 1;
-            light = cv::Vec3f::all(float(1 - 0.02 * (x * x + y * y)));
+            light = cv::Vec3f::all(float(1 - shading * (x * x + y * y)));
         });
         return lens;
     }
 
     const cv::Point kMiddle{(kWidth - kLiveFrame.width()) / 2, (kHeight - kLiveFrame.height()) / 2};
-    const cv::Mat m_lens = Lens();
+    const cv::Mat m_lens;
     const std::array<double, 2> m_depths;
     const cv::Scalar m_ground;
     std::array<cv::Mat, 2> m_halves; // by how much it differs from the ground
@@ -222,6 +223,9 @@ TEST(LiveEdf, KeepsWhatWasSharpInAnyFrameInTheLightOfTheFirst)
                   cells = Discs(7, 50, {-70, -165, -120}), particles = Discs(2, 150, {-70, -165, -120}),
                   specks = Discs(1, 100, {-10, -28, -15});
     const auto thereAndBack = [](double t) { return std::clamp(1.5 - std::abs(3 * t - 2) * 1.5, 0.0, 1.0); };
+    const auto overGlass = [](double t) {
+        return Sight{t > 0.52 && t < 0.88 ? 200 : std::min(6.0, 12 * t), t < 0.88 ? cv::Point() : cv::Point(330, 200)};
+    };
     const struct {
         const char* what;
         Slide slide;
@@ -278,13 +282,8 @@ TEST(LiveEdf, KeepsWhatWasSharpInAnyFrameInTheLightOfTheFirst)
                           white * (t > 0.52 && t < 0.88 ? 0 : 1)};
          },
          10},
-        {"clear glass between two places",
-         {6, cv::Scalar::all(128), texture},
-         [](double t) {
-             return Sight{t > 0.52 && t < 0.88 ? 200 : std::min(6.0, 12 * t),
-                          t < 0.88 ? cv::Point() : cv::Point(330, 200)};
-         },
-         10},
+        {"clear glass between two places", {6, cv::Scalar::all(128), texture}, overGlass, 10},
+        {"the same under a lens that is dark at its rim", {6, cv::Scalar::all(128), texture, 0.15}, overGlass, 10},
         {"specks, far out of focus and back",
          {0, pale, specks},
          [&](double t) { return Sight{20 * thereAndBack(t)}; },
