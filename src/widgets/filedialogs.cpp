@@ -47,23 +47,14 @@ QString PicturesFolder()
     return AnswerOr(QString(), [] { return QStandardPaths::writableLocation(QStandardPaths::PicturesLocation); });
 }
 
-// That of the last dialog. Nothing when the user's home doesn't answer, where all dialogs look for their settings.
-static std::optional<QString> LastFolder()
-{
-    return AnswerOr(std::optional<QString>(), [] {
-        const QSettings dialogs(QSettings::UserScope, u"QtProject"_s);
-        QDir::home().exists();
-        return std::optional(QUrl(dialogs.value(u"FileDialog/lastVisited"_s).toString()).toLocalFile());
-    });
-}
-
 // Qt looks at the place on the window's thread. All are asked at once: each one that doesn't answer takes a second.
 QString StartPlace(QStringList places)
 {
-    const std::optional<QString> last = LastFolder();
-    if (!last) throw SystemFailure(ETIMEDOUT, QDir::homePath()); // the dialog would wait for ever
+    const auto look = [] { return QSettings(QSettings::UserScope, u"QtProject"_s), QDir::home().exists(), true; };
+    if (!AnswerOr(false, look)) throw SystemFailure(ETIMEDOUT, QDir::homePath()); // the dialog would wait for ever
+    const QSettings dialogs(QSettings::UserScope, u"QtProject"_s);
     const QString newFile = places.size() == 1 ? places.first() : QString();
-    places += {*last, QDir::homePath()};
+    places << QUrl(dialogs.value(u"FileDialog/lastVisited"_s).toString()).toLocalFile() << QDir::homePath();
     const auto isThere = [newFile](const QString& place) {
         return QFileInfo(place).isDir() || (place == newFile && QFileInfo(QFileInfo(place).path()).isDir());
     };
