@@ -26,28 +26,15 @@ const cv::Size kParts(32, 24);
 // By how much a colour is brighter in the first frame than in the present one: a + bx + cy, in parts.
 using LightRatio = cv::Matx31d;
 
-// The light of large parts without the shading of the lens, which is the same everywhere: a surface of second degree.
-cv::Mat CoarseLight(const cv::Mat& gray)
+// How the light of large parts differs from their neighbours': neither shading nor a gradient shows.
+cv::Mat CoarseDetail(const cv::Mat& gray)
 {
-    cv::Mat parts, factors;
+    cv::Mat parts;
     gray.convertTo(parts, CV_32F);
-    cv::resize(parts, parts, kParts / 4, 0, 0, cv::INTER_AREA);
-    const int width = parts.cols;
-    parts = parts.reshape(1, int(parts.total()));
-    cv::Mat_<float> surface(parts.rows, 6);
-    for (int i = 0; i < parts.rows; ++i) {
-        const float x = float(i % width) / float(width), y = float(i / width) / float(width);
-        cv::Mat_<float>({1, 6}, {1, x, y, x * x, x * y, y * y}).copyTo(surface.row(i));
-    }
-    cv::solve(surface, parts, factors, cv::DECOMP_SVD);
-    return parts - surface * factors;
+    cv::resize(parts, parts, kParts / 2, 0, 0, cv::INTER_AREA);
+    cv::Laplacian(parts, parts, CV_32F);
+    return parts({1, 1, parts.cols - 2, parts.rows - 2});
 }
-
-// Where the picture of a frame lies in the result.
-struct Place {
-    FrameSignature picture;
-    cv::Point2d shift;
-};
 
 class LiveEdf : public LiveEdfSession {
 public:
@@ -65,7 +52,7 @@ private:
     bool TakeFrom(const PackedDib& frame);
     bool Track();
     cv::Rect Covered() const;
-    bool MayBeBlurred() const;
+    bool MayBeBlurred(const cv::Mat& result) const;
     bool MatchLight(const cv::Mat& frame, const cv::Rect& covered);
     void MeasureSharpness(const cv::Rect& covered);
     PackedDib Blend(const cv::Mat& frame, const cv::Rect& covered) const;
@@ -78,8 +65,8 @@ private:
     PackedDib m_first; // whose light the result has; the newest, until one has matched another
     bool m_hasMatched = false;
     std::array<LightRatio, 3> m_ratios;
-    Place m_reference, m_start;
-    FrameSignature m_last;
+    FrameSignature m_reference, m_last;
+    cv::Point2d m_referenceShift;
     int m_unmatched = kBlind; // frames in a row; so the scene stands still until two have matched
     cv::Point m_shift;        // of the present frame in the result; whole pixels, as resampling would blur it
 
@@ -95,20 +82,20 @@ cv::Rect LiveEdf::Covered() const
     return covered.width < whole.width / 3 || covered.height < whole.height / 3 ? cv::Rect() : covered;
 }
 
-// Whether a frame without a match may show the first one's place out of focus: blur keeps the light of large parts.
-bool LiveEdf::MayBeBlurred() const
+// Whether a frame without a match may show the result's place out of focus: blur keeps the light of large parts.
+bool LiveEdf::MayBeBlurred(const cv::Mat& result) const
 {
     const cv::Rect covered = Covered();
     if (covered.empty()) return false;
-    cv::Mat gray;
-    cv::cvtColor(ReadMat(m_first), gray, cv::COLOR_BGR2GRAY);
-    const cv::Mat first = CoarseLight(gray(covered)), present = CoarseLight(m_gray(covered - m_shift));
-    return first.dot(present) > 0.5 * cv::norm(first) * cv::norm(present);
+    cv::Mat_<float> correlation;
+    cv::matchTemplate(CoarseDetail(result(covered)), CoarseDetail(m_gray(covered - m_shift)), correlation,
+                      cv::TM_CCOEFF_NORMED);
+    return correlation(0) > 0.5;
 }
 
 // Frames are matched with one of nearly their focus, which is renewed when they no longer resemble it, and before the
-// stage has left its place; or else with one from the start, where the stage may be back. False: the frame shows
-// another place. While there is nothing to see, the scene is taken to stand still.
+// stage has left its place; or else with the result, as the stage may be back. False: the frame shows another place.
+// While there is nothing to see, the scene is taken to stand still.
 bool LiveEdf::Track()
 {
     constexpr double kUsable = 0.4, kAlike = 0.8, kNear = 0.15;
@@ -117,17 +104,15 @@ bool LiveEdf::Track()
         const auto match = known.Find(signature, 0.6);
         return match && match->score >= kUsable ? match : std::nullopt;
     };
-    const auto isNear = [this](cv::Point2d shift) {
-        return std::abs(shift.x) < kNear * m_gray.cols && std::abs(shift.y) < kNear * m_gray.rows;
-    };
-    std::optional<FrameSignature::Match> match;
-    cv::Point2d shift = m_shift;
-    for (const Place& place : {m_reference, m_start}) {
-        if (m_best.empty() || match) break;
-        match = find(place.picture);
-        if (match) shift = place.shift + match->shift;
+    auto match = m_best.empty() ? std::nullopt : find(m_reference);
+    cv::Point2d shift = match ? m_referenceShift + match->shift : cv::Point2d(m_shift);
+    if (!match && m_hasMatched) {
+        cv::Mat result;
+        cv::cvtColor(ReadMat(m_result), result, cv::COLOR_BGR2GRAY);
+        match = find(FrameSignature(result, 640));
+        if (match) shift = match->shift;
+        if (!match && !MayBeBlurred(result)) return false;
     }
-    if (!match && m_hasMatched && !MayBeBlurred()) return false;
     if (match)
         m_unmatched = 0;
     else if (m_unmatched < kBlind)
@@ -137,9 +122,11 @@ bool LiveEdf::Track()
 
     m_hasMatched |= match.has_value();
     m_shift = shift;
-    if (match && match->score >= kAlike && isNear(match->shift)) return true;
-    m_reference = {signature, shift};
-    if (isNear(shift) && (match || !m_hasMatched)) m_start = m_reference;
+    const bool isNear =
+        match && std::abs(match->shift.x) < kNear * m_gray.cols && std::abs(match->shift.y) < kNear * m_gray.rows;
+    if (isNear && match->score >= kAlike) return true;
+    m_reference = signature;
+    m_referenceShift = shift;
     return true;
 }
 

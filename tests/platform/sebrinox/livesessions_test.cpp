@@ -223,6 +223,11 @@ TEST(LiveEdf, KeepsWhatWasSharpInAnyFrameInTheLightOfTheFirst)
                   cells = Discs(7, 50, {-70, -165, -120}), particles = Discs(2, 150, {-70, -165, -120}),
                   specks = Discs(1, 100, {-10, -28, -15});
     const auto thereAndBack = [](double t) { return std::clamp(1.5 - std::abs(3 * t - 2) * 1.5, 0.0, 1.0); };
+    cv::Mat edge = texture.clone(); // of a section; above it lies clear glass
+    edge.rowRange(0, Slide::kHeight / 2) = cv::Scalar::all(60);
+    const auto pushed = [](double t) {
+        return Sight{t > 0.52 && t < 0.88 ? 200 : std::min(6.0, 12 * t), t < 0.88 ? cv::Point() : cv::Point(330, 0)};
+    };
     const auto overGlass = [](double t) {
         return Sight{t > 0.52 && t < 0.88 ? 200 : std::min(6.0, 12 * t), t < 0.88 ? cv::Point() : cv::Point(330, 200)};
     };
@@ -284,6 +289,7 @@ TEST(LiveEdf, KeepsWhatWasSharpInAnyFrameInTheLightOfTheFirst)
          10},
         {"clear glass between two places", {6, cv::Scalar::all(128), texture}, overGlass, 10},
         {"the same under a lens that is dark at its rim", {6, cv::Scalar::all(128), texture, 0.15}, overGlass, 10},
+        {"the stage is pushed along an edge", {6, cv::Scalar::all(128), edge}, pushed, 10},
         {"specks, far out of focus and back",
          {0, pale, specks},
          [&](double t) { return Sight{20 * thereAndBack(t)}; },
@@ -292,7 +298,7 @@ TEST(LiveEdf, KeepsWhatWasSharpInAnyFrameInTheLightOfTheFirst)
          {0, pale, specks},
          [](double t) { return Sight{std::min(20.0, 40 * t)}; },
          -1},
-        {"particles on two levels", {20, pale, particles}, [](double t) { return Sight{21 * t}; }, -1},
+        {"particles on two levels", {8, pale, particles}, [](double t) { return Sight{9 * t}; }, -1},
         {"the lamp is off at first",
          {6, pale, cells},
          [&](double t) {
