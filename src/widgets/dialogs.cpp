@@ -11,7 +11,6 @@
 #include <QFileDialog>
 #include <QFormLayout>
 #include <QLabel>
-#include <QRegularExpression>
 #include <QVBoxLayout>
 
 using namespace Qt::StringLiterals;
@@ -123,9 +122,7 @@ void CPathEdit::Browse()
         dialog.setOption(QFileDialog::DontConfirmOverwrite);
         if (dialog.exec() == QDialog::Accepted) path = dialog.selectedFiles().value(0);
     } else {
-        // A name that is typed without an extension gets the first one of the filter.
-        static const QRegularExpression extension(u"\\*\\.(\\w+)"_s);
-        dialog.setDefaultSuffix(extension.match(m_filter).captured(1));
+        dialog.setDefaultSuffix(ExtensionOf(m_filter)); // for a name that is typed without one
         if (isFolder) dialog.setFileMode(QFileDialog::Directory);
         path = ChooseOpenPaths(dialog).value(0);
     }

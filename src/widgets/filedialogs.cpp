@@ -151,11 +151,10 @@ QString ChosenPath(const QFileDialog& dialog)
     return path;
 }
 
-// Empty for "all files".
-static QString ExtensionOf(const QString& type)
+QString ExtensionOf(const QString& filter)
 {
     static const QRegularExpression extension(uR"(\*\.([^ )]+))"_s);
-    return extension.match(type).captured(1);
+    return extension.match(filter).captured(1);
 }
 
 // Whether the name ends as one of the dialog's types does. With "all files", the user names it as he likes.

@@ -15,6 +15,7 @@ QString PicturesFolder(); // the user's. Empty when his home doesn't answer
 // The types of files that a dialog lists. GTK's tells capital letters from small ones.
 QString FileFilter(const QString& name, const QStringList& extensions);
 QString AllFiles();
+QString ExtensionOf(const QString& filter); // the first one; empty for "all files"
 
 // Dialogs for one type of file, and "all files". The path is empty when the user cancels.
 struct FileType {
