@@ -36,6 +36,21 @@ cv::Mat CoarseDetail(const cv::Mat& gray)
     return parts({1, 1, parts.cols - 2, parts.rows - 2});
 }
 
+cv::Mat LightOfParts(const cv::Mat& colors)
+{
+    cv::Mat_<cv::Vec3b> parts(kParts);
+    ForEachBand(parts.rows, int64_t(colors.total()) * 3 / parts.rows, [&](int64_t first, int64_t last) {
+        for (int y = int(first); y < last; ++y) {
+            const cv::Range rows(y * colors.rows / parts.rows, ((y + 1) * colors.rows - 1) / parts.rows + 1);
+            cv::Mat row = parts.row(y);
+            cv::resize(colors.rowRange(rows), row, row.size(), 0, 0, cv::INTER_AREA);
+        }
+    });
+    cv::Mat light;
+    parts.convertTo(light, CV_32F);
+    return light;
+}
+
 class LiveEdf : public LiveEdfSession {
 public:
     LiveEdf(const FusionRule& rule, QSize frameSize) : LiveEdfSession(frameSize), m_rule(rule) {}
@@ -94,24 +109,30 @@ bool LiveEdf::MayBeBlurred(const cv::Mat& result) const
 }
 
 // Frames are matched with one of nearly their focus, which is renewed when they no longer resemble it, and before the
-// stage has left its place; or else with the result, as the stage may be back. False: the frame shows another place.
-// While there is nothing to see, the scene is taken to stand still.
+// stage has left its place. From one to the next, errors would add up: so each new one, and a frame without a match, is
+// looked for in the result. False: the frame shows another place. While there is nothing to see, the scene is taken to
+// stand still.
 bool LiveEdf::Track()
 {
     constexpr double kUsable = 0.4, kAlike = 0.8, kNear = 0.15;
+    using Match = std::optional<FrameSignature::Match>;
     const FrameSignature signature(m_gray, 640);
-    const auto find = [&](const FrameSignature& known) {
-        const auto match = known.Find(signature, 0.6);
-        return match && match->score >= kUsable ? match : std::nullopt;
-    };
-    auto match = m_best.empty() ? std::nullopt : find(m_reference);
+    const auto usable = [](const Match& match) { return match && match->score >= kUsable ? match : Match(); };
+    const auto find = [&](const FrameSignature& known) { return usable(known.Find(signature, 0.6)); };
+    Match match = m_best.empty() ? Match() : find(m_reference);
     cv::Point2d shift = match ? m_referenceShift + match->shift : cv::Point2d(m_shift);
-    if (!match && m_hasMatched) {
-        cv::Mat result;
-        cv::cvtColor(ReadMat(m_result), result, cv::COLOR_BGR2GRAY);
-        match = find(FrameSignature(result, 640));
-        if (match) shift = match->shift;
-        if (!match && !MayBeBlurred(result)) return false;
+    const bool isAlike = match && match->score >= kAlike && std::abs(match->shift.x) < kNear * m_gray.cols &&
+                         std::abs(match->shift.y) < kNear * m_gray.rows;
+    if (!isAlike && m_hasMatched) {
+        cv::Mat gray;
+        cv::cvtColor(ReadMat(m_result), gray, cv::COLOR_BGR2GRAY);
+        const FrameSignature result(gray, 640);
+        if (const Match exact = match ? usable(result.Refine(signature, shift)) : find(result)) {
+            match = exact;
+            shift = exact->shift;
+        } else if (!match && !MayBeBlurred(gray)) {
+            return false;
+        }
     }
     if (match)
         m_unmatched = 0;
@@ -122,32 +143,38 @@ bool LiveEdf::Track()
 
     m_hasMatched |= match.has_value();
     m_shift = shift;
-    const bool isNear =
-        match && std::abs(match->shift.x) < kNear * m_gray.cols && std::abs(match->shift.y) < kNear * m_gray.rows;
-    if (isNear && match->score >= kAlike) return true;
+    if (isAlike) return true;
     m_reference = signature;
     m_referenceShift = shift;
     return true;
 }
 
 // Lamps and exposures change, and frames are darker at their rims: what is taken of a frame would show as a spot. Blur
-// spreads light, but keeps its sum and centre. False: the frame is overexposed.
+// spreads light, but keeps its sum and centre. False: the light isn't that of the first frame, but white or black in
+// its place, or somewhere else.
 bool LiveEdf::MatchLight(const cv::Mat& frame, const cv::Rect& covered)
 {
-    constexpr double kClipped = 250, kSafe = 240;
-    cv::Mat present, first;
-    cv::resize(frame(covered - m_shift), present, kParts, 0, 0, cv::INTER_AREA);
-    cv::resize(ReadMat(m_first)(covered), first, kParts, 0, 0, cv::INTER_AREA);
-    const cv::Mat clipped = (present.reshape(1) > kClipped) & (first.reshape(1) < kSafe);
-    if (cv::countNonZero(clipped) > int(clipped.total() / 20)) return false;
+    constexpr double kWhite = 250, kNotWhite = 240, kElsewhere = 0.05;
+    const cv::Mat present = LightOfParts(frame(covered - m_shift)), first = LightOfParts(ReadMat(m_first)(covered));
+    const cv::Mat now = present.reshape(1), then = first.reshape(1);
+    const cv::Mat lost = ((now > kWhite) & (then < kNotWhite)) | (then > now * 8 + kDark);
+    if (cv::countNonZero(lost) > int(lost.total() / 20)) return false;
+    cv::Mat window; // hides what blur carries over the border
+    cv::createHanningWindow(window, kParts, CV_32F);
     for (int c = 0; c < 3; ++c) {
-        cv::Mat light, wanted;
+        cv::Mat_<float> light, wanted;
         cv::extractChannel(present, light, c);
         cv::extractChannel(first, wanted, c);
-        const cv::Moments is = cv::moments(light), be = cv::moments(wanted);
+        const cv::Moments is = cv::moments(light.mul(window)), be = cv::moments(wanted.mul(window));
+        LightRatio& ratio = m_ratios[size_t(c)];
+        ratio = LightRatio(be.m00 / std::max(is.m00, 1.0), 0, 0);
+        if (cv::mean(wanted)[0] < kDark) continue; // a few bright things don't tell how it is spread
         const cv::Matx33d sums(is.m00, is.m10, is.m01, is.m10, is.m20, is.m11, is.m01, is.m11, is.m02);
-        m_ratios[size_t(c)] =
-            be.m00 < kDark * kParts.area() ? LightRatio(1, 0, 0) : sums.solve(LightRatio(be.m00, be.m10, be.m01));
+        ratio = sums.solve(LightRatio(be.m00, be.m10, be.m01));
+        light.forEach([&](float& each, const int* at) { each *= float(ratio.dot({1, double(at[1]), double(at[0])})); });
+        cv::resize(light, light, kParts / 4, 0, 0, cv::INTER_AREA);
+        cv::resize(wanted, wanted, kParts / 4, 0, 0, cv::INTER_AREA);
+        if (cv::norm(light, wanted, cv::NORM_L1) > kElsewhere * cv::norm(wanted, cv::NORM_L1)) return false;
     }
     return true;
 }
