@@ -63,7 +63,9 @@ QString StartPlace(QStringList places)
         answers.push_back(
             std::async(std::launch::async, [=] { return AnswerOr(false, [=] { return isThere(place); }); }));
     const auto first = std::ranges::find_if(answers, &std::future<bool>::get);
-    return places.value(first - answers.begin(), QDir::rootPath());
+    const QString place = places.value(first - answers.begin(), QDir::rootPath());
+    const QFileInfo named(newFile); // without an extension, it may be a folder
+    return place == newFile || named.suffix().isEmpty() ? place : QDir(place).filePath(named.fileName());
 }
 
 // Qt would read each selected file for a preview, on the window's thread.
@@ -143,12 +145,22 @@ bool MayReplaceFile(QWidget* parent, const QString& path)
            AskYesNo(parent, glossan_string("ids_savedlgreplace", {path}), DefaultAnswer::No);
 }
 
-QString ChosenPath(const QFileDialog& dialog)
+static QString TypedPath(const QFileDialog& dialog)
 {
     QString path = dialog.selectedFiles().value(0);
     while (path.endsWith(u' ')) // a slip, which would make the extension another one
         path.chop(1);
     return path;
+}
+
+// What LetNameFollowType couldn't show: a typed path, and the one that takes its place.
+constexpr char kFollowing[] = "following";
+
+QString ChosenPath(const QFileDialog& dialog)
+{
+    const QString typed = TypedPath(dialog);
+    const QStringList following = dialog.property(kFollowing).toStringList();
+    return typed == following.value(0) ? following.value(1) : typed;
 }
 
 QString ExtensionOf(const QString& filter)
@@ -180,9 +192,11 @@ void LetNameFollowType(QFileDialog& dialog, std::function<QString(const QString&
     if (!fitting) fitting = [&dialog](const QString& type) { return FittingPath(dialog, type); };
     QObject::connect(&dialog, &QFileDialog::filterSelected, &dialog, [&dialog, fitting](const QString& type) {
         if (!dialog.isVisible()) return; // GTK's tells each one that it is given
-        const QString path = fitting(type);
+        const QString typed = TypedPath(dialog), path = fitting(type);
         // GTK's wouldn't wait for another folder that is typed.
-        if (QFileInfo(path).path() == dialog.directory().path()) dialog.selectFile(path);
+        const bool isShown = QFileInfo(path).path() == dialog.directory().path();
+        if (isShown) dialog.selectFile(path);
+        dialog.setProperty(kFollowing, isShown ? QStringList() : QStringList{typed, path});
     });
 }
 
@@ -200,6 +214,7 @@ QString ChooseSavePath(QFileDialog& dialog, const std::function<QString()>& take
         if (const QString path = take(); !path.isEmpty()) return path;
         dialog.selectNameFilter(dialog.selectedNameFilter()); // else GTK's would begin as the first time
         dialog.selectFile(ChosenPath(dialog));
+        dialog.setProperty(kFollowing, {});
     }
     return {};
 }

@@ -8,7 +8,7 @@
 QFileDialog MakeFileDialog(QWidget* parent, const QString& title, const QStringList& places = {},
                            const QString& filter = {});
 // The first place that is there and whose drive answers: a folder or, where only one is given, also the path of a new
-// file. Else the folder of the last dialog, else the home.
+// file, which keeps its name. Else the folder of the last dialog, else the home.
 QString StartPlace(QStringList places = {});
 QString PicturesFolder(); // the user's. Empty when his home doesn't answer
 

@@ -60,6 +60,37 @@ TEST_F(FileDialogs, NameFilesByTheirType)
     EXPECT_TRUE(questions.join(u'|').contains(u"slide 1.2.xlsx"_s)) << qPrintable(questions.join(u'|'));
 }
 
+// Of the name and the type, the one given last counts.
+TEST_F(FileDialogs, LetTheNameFollowTheType)
+{
+    const QTemporaryDir folder, other;
+    const QString png = FileFilter(u"PNG"_s, {u"png"_s}), bmp = FileFilter(u"Bitmap"_s, {u"bmp"_s});
+    const QString away = other.filePath(u"cells"_s);
+    const struct {
+        QString typed, typedAfterwards, path;
+    } rows[] = {{u"cells.png"_s, {}, folder.filePath(u"cells.bmp"_s)},
+                {u"cells.png"_s, u"cells.png"_s, folder.filePath(u"cells.png"_s)},
+                {away + u".png"_s, {}, away + u".bmp"_s},
+                {away, {}, away + u".bmp"_s},
+                {away + u".png"_s, away + u"2.png"_s, away + u"2.png"_s}};
+    for (const auto& row : rows) {
+        QFileDialog dialog = MakeFileDialog(nullptr, u"Save"_s, {folder.path()});
+        dialog.setAcceptMode(QFileDialog::AcceptSave);
+        dialog.setNameFilters({png, bmp, AllFiles()});
+        LetNameFollowType(dialog);
+        const WithDialogs<QFileDialog> typing([&](QFileDialog& shown) {
+            NameEdit(shown).setText(row.typed);
+            for (const QString& type : {png, bmp}) {
+                shown.selectNameFilter(type);
+                emit shown.filterSelected(type);
+            }
+            if (!row.typedAfterwards.isEmpty()) NameEdit(shown).setText(row.typedAfterwards);
+            static_cast<QDialog&>(shown).accept();
+        });
+        EXPECT_EQ(ChooseSavePath(dialog).toStdString(), row.path.toStdString());
+    }
+}
+
 TEST_F(FileDialogs, BeginWhereTheirDriveAnswers)
 {
     const QTemporaryDir drive, other;
@@ -78,7 +109,7 @@ TEST_F(FileDialogs, BeginWhereTheirDriveAnswers)
     EXPECT_EQ(StartPlace({drive.filePath(u"missing"_s), other.path()}), other.path());
     {
         const SilentDrive silent(drive.path());
-        EXPECT_EQ(StartPlace({file}), QDir::homePath());
+        EXPECT_EQ(StartPlace({file}), QDir::home().filePath(u"a.csv"_s));
         EXPECT_EQ(StartPlace({drive.path(), other.path()}), other.path());
         EXPECT_FALSE(silent.HasFrozenWindow());
     }

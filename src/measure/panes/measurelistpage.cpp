@@ -137,7 +137,8 @@ void CMeasureListPage::EditColumns()
 
 void CMeasureListPage::Export()
 {
-    const QString path = AskSavePath(this, {glossan_string("ids_measuretablefile"), u"jmt"_s}, m_productName);
+    const FileType type{glossan_string("ids_measuretablefile"), u"jmt"_s};
+    const QString path = AskSavePathOf(this, m_productName, type.extension, type.Filter());
     if (path.isEmpty()) return;
     DefinitionSet set = m_definitions.Get();
     set.layout = m_layout;

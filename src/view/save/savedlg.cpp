@@ -1,9 +1,9 @@
 #include "view/save/savedlg.h"
-#include "files/formats/naming.h"
-#include "view/save/browsedfolder.h"
 
+#include "files/formats/naming.h"
 #include "platform/glossan/glossan.h"
 #include "view/imagelist.h"
+#include "view/save/browsedfolder.h"
 #include "view/save/rawheaderedit.h"
 #include "view/scopeview.h"
 #include "view/shell.h"
@@ -11,7 +11,6 @@
 #include "view/stillimage.h"
 #include "widgets/dialogs.h"
 #include "widgets/filedialogs.h"
-#include "widgets/messages.h"
 #include "widgets/numedit.h"
 
 #include <QCheckBox>
@@ -112,15 +111,13 @@ QString AskPath(Shell& shell, const CScopeView& view, const QString& proposed, b
     dialog.setNameFilters(filters);
     dialog.selectNameFilter(FilterOf(*format));
     dialog.selectFile(WithExtensionOf(QFileInfo(proposed).fileName(), *format, astronomy));
-    QString named; // when the type was chosen
     LetNameFollowType(dialog, [&](const QString& type) {
         format = formats.value(filters.indexOf(type), format);
-        named = ChosenPath(dialog);
-        return WithExtensionOf(named, *format, astronomy);
+        return WithExtensionOf(ChosenPath(dialog), *format, astronomy);
     });
     return ChooseSavePath(dialog, [&] {
         const QString chosen = ChosenPath(dialog);
-        const FormatInfo* typed = chosen == named ? nullptr : WritableFormatOf(chosen, astronomy, raw);
+        const FormatInfo* typed = WritableFormatOf(chosen, astronomy, raw);
         const QString path = typed ? chosen : WithExtensionOf(chosen, *format, astronomy);
         if (typed) format = typed;
         dialog.selectNameFilter(FilterOf(*format)); // for when it comes back
