@@ -111,6 +111,12 @@ public:
         QCoreApplication::postEvent(this, new QEvent(QEvent::User));
     }
 
+    void ShowLast()
+    {
+        m_pause.stop();
+        customEvent(nullptr);
+    }
+
 protected:
     void customEvent(QEvent*) override
     {
@@ -262,5 +268,5 @@ void DelayFailureMessages()
 
 void ShowLastFailures()
 {
-    QCoreApplication::sendPostedEvents(&FailureMessages::Instance());
+    FailureMessages::Instance().ShowLast();
 }
