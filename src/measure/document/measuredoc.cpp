@@ -292,6 +292,11 @@ void CMeasureDoc::SetToolObject(Mobj& object, bool edits)
         each->isBeingEdited = edits;
 }
 
+Mobj* CMeasureDoc::DrawnObject() const
+{
+    return m_toolObject && !m_toolObject->finished ? m_toolObject : nullptr;
+}
+
 void CMeasureDoc::ForgetToolObject()
 {
     for (Mobj* each : Selected())
@@ -376,7 +381,7 @@ void CMeasureDoc::CombineSelection(bool combine)
 
 bool CMeasureDoc::HasUnfinishedObject() const
 {
-    return (m_toolObject && !m_toolObject->finished) || (CurrentLayer() && CurrentLayer()->UnfinishedCustomObject());
+    return DrawnObject() || (CurrentLayer() && CurrentLayer()->UnfinishedCustomObject());
 }
 
 void CMeasureDoc::AbandonCustomObject()

@@ -89,6 +89,7 @@ public:
     // The object that a tool draws or drags; null if it was deleted. When another layer becomes the current one, or an
     // object is deleted, the tool is made to let go of its object; an unfinished one is removed.
     Mobj* ToolObject() const { return m_toolObject; }
+    Mobj* DrawnObject() const;                           // the same; null if it is finished
     void SetToolObject(Mobj& object, bool edits = true); // edits: the selection changes, and not only a label
     void ForgetToolObject();
 

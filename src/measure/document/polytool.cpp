@@ -77,7 +77,7 @@ void CPolyTool::RemoveVertex(Poly& polygon, const ToolMouse& mouse)
 
 Poly* CPolyTool::FreehandLine() const
 {
-    auto* line = IsDrawing() ? dynamic_cast<Poly*>(m_doc.ToolObject()) : nullptr;
+    auto* line = dynamic_cast<Poly*>(m_doc.DrawnObject());
     return line && line->IsFreehand() ? line : nullptr;
 }
 

@@ -16,7 +16,7 @@ void CTool::AbortToolAction()
 
 bool CTool::IsDrawing() const
 {
-    return m_doc.ToolObject() && !m_doc.ToolObject()->finished;
+    return m_doc.DrawnObject();
 }
 
 void CTool::DeleteSelected(bool prompt)

@@ -7,6 +7,7 @@
 
 #include <QByteArray>
 #include <QTransform>
+#include <atomic>
 #include <memory>
 
 class ByteReader;
@@ -173,7 +174,7 @@ private:
     const ObjectScene& m_scene;
     const MobjKind* m_kind;
     mutable std::optional<std::optional<IntensityStats>> m_intensity;
-    inline static uint64_t s_last = 0; // id or revision of any object
+    inline static std::atomic<uint64_t> s_last = 0; // id or revision of any object
     uint64_t m_revision;
 
     // How the image has moved since the points were last edited. Points are whole pixels: each is computed from the

@@ -1,6 +1,5 @@
 #include "measure/panes/measurelayer.h"
 
-#include "measure/calibration/calibrate.h"
 #include "measure/custom/meaobjtool.h"
 #include "measure/objects/labels.h"
 #include "measure/objects/shapepainter.h"

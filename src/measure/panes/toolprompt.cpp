@@ -82,7 +82,7 @@ QString ToolPrompt(Measuring& measuring, const CMeasureDoc& doc)
 {
     const QString name = ToolName(measuring);
     if (name.isEmpty()) return glossan_string(doc.Selected().empty() ? "ids_promptselect" : "ids_promptselected");
-    const Mobj* drawn = doc.ToolObject() && !doc.ToolObject()->finished ? doc.ToolObject() : nullptr;
+    const Mobj* drawn = doc.DrawnObject();
     const MeasureMode mode = drawn ? drawn->GetMeasureMode() : measuring.Tool().GetMeasureMode();
     return u"%1: %2"_s.arg(name, mode == M::CustomObject ? MemberPrompt(doc) : StepPrompt(mode, drawn));
 }
