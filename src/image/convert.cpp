@@ -78,16 +78,6 @@ PackedDib ExpandDibTo24(const PackedDib& image)
     return result;
 }
 
-PackedDib DeepColorTo24(const PackedDib& image)
-{
-    return IsDeepColorDib(image) ? WithEightBits(image) : PackedDib();
-}
-
-PackedDib DeepGrayTo8(const PackedDib& image)
-{
-    return image.Kind() == PixelKind::Gray16 ? WithEightBits(image) : PackedDib();
-}
-
 PackedDib WithEightBits(const PackedDib& image)
 {
     if (!IsDeep(image)) return image;
@@ -99,11 +89,6 @@ PackedDib WithEightBits(const PackedDib& image)
             HighBits(ReadRows<uint16_t>(image)[y], int64_t(image.Width()) * channels, SurplusBits(image), to[y]);
     });
     return result;
-}
-
-PackedDib Dib32To24(const PackedDib& image)
-{
-    return image.Kind() == PixelKind::Bgrx32 ? ExpandDibTo24(image) : PackedDib();
 }
 
 bool IsGrayscaleDib(const PackedDib& image)

@@ -4,11 +4,7 @@
 
 #include <QImage>
 
-// Conversions between pixel formats. Each gives a new image, or a null one for a format it isn't meant for.
-PackedDib DeepColorTo24(const PackedDib& image); // deep colour to 8 bits a channel: the high bits count
-PackedDib DeepGrayTo8(const PackedDib& image);
-PackedDib WithEightBits(const PackedDib& image); // deep grey or colour to 8 bits a sample; others stay
-PackedDib Dib32To24(const PackedDib& image);
+PackedDib WithEightBits(const PackedDib& image); // deep grey or colour to the high 8 bits of a sample; others stay
 PackedDib ExpandDibTo24(const PackedDib& image); // any format
 
 // A run of pixels as a screen shows them: 0xffRRGGBB. Of deep samples the high bits count.

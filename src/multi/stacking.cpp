@@ -18,7 +18,6 @@
 #include "view/commands.h"
 #include "view/shell.h"
 #include "widgets/filedialogs.h"
-#include "widgets/messages.h"
 #include "widgets/progressdlg.h"
 
 #include <QFileDialog>
@@ -99,7 +98,7 @@ FrameStack::~FrameStack() = default;
 
 void FrameStack::Add(const PackedDib& frame)
 {
-    PackedDib work = SampleMax(frame.BitCount()) > 255 ? frame : ExpandDibTo24(frame);
+    PackedDib work = IsDeep(frame) ? frame : ExpandDibTo24(frame);
     if (!m_matcher) {
         m_matcher = std::make_unique<FrameMatcher>(work);
         CheckMemory(int64_t(sizeof(Sum)) * work.Width() * work.Height());

@@ -34,7 +34,7 @@ void ConvertDepth(const Target& target, int bits)
     EditImage(target.shell, *target.view, glossan_string("ids_pdcolorquantize", {QString::number(bits)}),
               [bits](const PackedDib& image, Progress& progress) {
                   // What the quantiser can't take is brought to 8 bits a channel first.
-                  PackedDib result = image.Kind() == PixelKind::Bgrx32 ? Dib32To24(image) : WithEightBits(image);
+                  PackedDib result = image.Kind() == PixelKind::Bgrx32 ? ExpandDibTo24(image) : WithEightBits(image);
                   DibColorQuantize(result, bits, progress);
                   return result;
               });

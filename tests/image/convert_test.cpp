@@ -24,14 +24,12 @@ TEST(Convert, HighBitsCount)
     }
 }
 
-TEST(Convert, OnlyTheFormatsMeant)
+TEST(Convert, OnlyDeepImagesToEightBits)
 {
-    EXPECT_EQ(DeepColorTo24(Noise(2, 2, 36)).BitCount(), 24);
-    EXPECT_EQ(Dib32To24(Noise(2, 2, 32)).BitCount(), 24);
-    EXPECT_EQ(StoredPixel(DeepGrayTo8(Row(12, {0xabc})), 0, 0), 0xabu);
-    EXPECT_TRUE(DeepColorTo24(Noise(2, 2, 24)).IsNull());
-    EXPECT_TRUE(Dib32To24(Noise(2, 2, 24)).IsNull());
-    EXPECT_TRUE(DeepGrayTo8(Noise(2, 2, 8)).IsNull());
+    EXPECT_EQ(WithEightBits(Noise(2, 2, 36)).BitCount(), 24);
+    EXPECT_EQ(StoredPixel(WithEightBits(Row(12, {0xabc})), 0, 0), 0xabu);
+    for (const int bits : {8, 24, 32})
+        EXPECT_TRUE(SameImage(WithEightBits(Noise(2, 2, bits)), Noise(2, 2, bits))) << bits;
 }
 
 TEST(Convert, ToQtAndBackLosesNothing)

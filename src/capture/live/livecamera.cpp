@@ -3,7 +3,6 @@
 #include "capture/live/correctionstore.h"
 #include "capture/live/devicesettings.h"
 #include "capture/live/liverecorder.h"
-#include "capture/live/livestatus.h"
 #include "capture/live/meteringareas.h"
 #include "capture/live/settings.h"
 #include "capture/live/source.h"

@@ -2,6 +2,7 @@
 
 #include "base/audit.h"
 #include "capture/live/markers.h"
+#include "image/convert.h"
 #include "platform/glossan/glossan.h"
 #include "view/imagesource.h"
 
@@ -162,7 +163,7 @@ void Timelapse::TakePlayed()
 CaptureFormat Timelapse::StillFormat() const
 {
     const auto frame = m_camera.GrabFrame();
-    const bool isDeep = frame && SampleMax(frame->image.BitCount()) > 255;
+    const bool isDeep = frame && IsDeep(frame->image);
     return m_target->IsVideo() || (m_format == CaptureFormat::Rgb48 && isDeep) ? CaptureFormat::Rgb24 : m_format;
 }
 

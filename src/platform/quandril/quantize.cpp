@@ -1,7 +1,7 @@
 #include "platform/quandril/quantize.h"
-#include "base/parallel.h"
 
-#include "platform/quandril/codec.h"
+#include "base/parallel.h"
+#include "image/pixels.h"
 
 #include <unordered_map>
 

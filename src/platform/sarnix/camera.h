@@ -97,8 +97,8 @@ struct CameraModelInfo {
 };
 
 struct CameraFrame {
-    PackedDib image; // copy-on-write
-    CaptureFormat format = CaptureFormat::Rgb24;
+    PackedDib image;                             // copy-on-write
+    CaptureFormat format = CaptureFormat::Rgb24; // of a still: as it was asked for
     uint32_t number = 0;
     uint64_t timestamp = 0;   // microseconds, monotonic
     int64_t exposureTime = 0; // with which this frame was taken
@@ -139,7 +139,7 @@ struct CameraEvent {
     OptionValue value = 0;
 };
 
-// Both are called on the camera's thread and must not wait for the window.
+// All are called on the camera's thread and must not wait for the window.
 struct CameraSink {
     std::function<void(CameraFrame frame)> frame;
     std::function<void(const CameraEvent& event)> event;

@@ -12,10 +12,9 @@ std::shared_ptr<TapHold> TapList::Add(TapOrder order, TapPictures pictures, Fram
 
 void TapList::Run(CameraFrame& frame, TapPicture kind)
 {
-    if (kind == TapPicture::Still && frame.format == CaptureFormat::Raw) kind = TapPicture::RawStill;
     std::vector<std::shared_ptr<Tap>> taps; // a copy, as they may come and go meanwhile; destroyed after the lock
     std::unique_lock lock(m_mutex);
-    taps = m_taps;
+    if (kind != TapPicture::Still || frame.format != CaptureFormat::Raw) taps = m_taps;
     for (const auto& tap : taps) {
         if (!tap->pictures.testFlag(kind)) continue;
         m_finished.wait(lock, [&] { return tap->runner == std::thread::id(); });

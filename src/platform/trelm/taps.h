@@ -18,9 +18,8 @@ enum class TapOrder { Correction, Stacking, Display, Analysis, Overlay, Capture,
 // The kinds of picture that a tap receives.
 enum class TapPicture {
     Live = 1,     // the frames of the stream, which are also recorded, and captured where no still is needed
-    Still = 2,    // separate stills, RGB24 or RGB48
-    RawStill = 4, // undeveloped sensor data: for corrections, not for marks
-    Playback = 8, // the frames of a video file in its own window
+    Still = 2,    // separate stills; raw ones pass by all taps
+    Playback = 4, // the frames of a video file in its own window
 };
 using TapPictures = QFlags<TapPicture>;
 Q_DECLARE_OPERATORS_FOR_FLAGS(TapPictures)
@@ -31,7 +30,7 @@ class TapHold;
 class TapList : public std::enable_shared_from_this<TapList> {
 public:
     [[nodiscard]] std::shared_ptr<TapHold> Add(TapOrder order, TapPictures pictures, FrameTap tap);
-    void Run(CameraFrame& frame, TapPicture kind); // Still: also for a raw one
+    void Run(CameraFrame& frame, TapPicture kind);
 
 private:
     friend class TapHold;

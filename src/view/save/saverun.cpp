@@ -5,6 +5,7 @@
 #include "files/formats/metadatastore.h"
 #include "files/formats/naming.h"
 #include "files/formats/savetypes.h"
+#include "image/convert.h"
 #include "image/dib.h"
 #include "platform/glossan/glossan.h"
 #include "view/gridlayer.h"
@@ -43,7 +44,7 @@ void BurnMarks(Profile& profile, ImageToSave& picture, const CScopeView& view, c
 {
     PackedDib& image = picture.image;
     try {
-        if (SampleMax(image.BitCount()) <= 255) {
+        if (!IsDeep(image)) {
             const ExportOptions options = AskExportOptions(profile, view, image.Height());
             image = view.BurnMeasurements(image, options, map);
             picture.info.hasDrawnMeasurements = options.labelSize.has_value(); // other marks have no labels

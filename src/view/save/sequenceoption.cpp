@@ -3,7 +3,6 @@
 #include "files/formats/naming.h"
 #include "files/formats/savetypes.h"
 #include "platform/glossan/glossan.h"
-#include "platform/quandril/quandril.h"
 #include "view/save/outputnames.h"
 #include "view/save/saveoptions.h"
 #include "view/shell.h"

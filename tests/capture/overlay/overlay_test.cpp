@@ -51,12 +51,12 @@ struct OverlayProgram : MeasuringProgram {
         EXPECT_TRUE(WaitUntil([&] { return frame->Live().Copy().SharesWith(image); }));
         return image;
     }
-    PackedDib Still(QSize size, TapPicture kind = TapPicture::Still)
+    PackedDib Still(QSize size, CaptureFormat format = CaptureFormat::Rgb24)
     {
-        CameraFrame still;
+        CameraFrame still{.format = format};
         still.image = PackedDib(size.width(), size.height(), 24);
         std::fill_n(still.image.EditBits(), still.image.Stride() * size.height(), uint8_t(0));
-        live.Taps()->Run(still, kind);
+        live.Taps()->Run(still, TapPicture::Still);
         return still.image;
     }
     bool RunCommand(int number)
@@ -73,7 +73,7 @@ TEST(VideoOverlay, TheMarkerKeepsItsPlaceAtEveryResolution)
     marker_set_geo(program.profile, {.kind = MarkerKind::Cross, .size1 = 20, .size2 = 50, .xOffset = 10});
     EXPECT_EQ(BoundsOf(program.Video(), kRed), QRect(500, 150, 201, 301));
     EXPECT_EQ(BoundsOf(program.Still({500, 300}), kRed), QRect(250, 75, 101, 151));
-    EXPECT_TRUE(BoundsOf(program.Still({500, 300}, TapPicture::RawStill), kRed).isNull());
+    EXPECT_TRUE(BoundsOf(program.Still({500, 300}, CaptureFormat::Raw), kRed).isNull());
 }
 
 TEST(VideoOverlay, CapturesGetTheMarksOnlyWhenWanted)

@@ -97,9 +97,9 @@ TEST(Taps, TakeOnlyTheirPictures)
                          [mark](CameraFrame& frame) { frame.image.EditBits()[0] += mark; });
     };
     using enum TapPicture;
-    const auto holds = {add(Live, 1), add(Live | Still, 10), add(Still | RawStill, 100)};
+    const auto holds = {add(Live, 1), add(Live | Still, 10), add(Still, 100)};
     for (const auto& [format, marks] :
-         {std::pair{CaptureFormat::Rgb24, 110}, {CaptureFormat::Rgb48, 110}, {CaptureFormat::Raw, 100}}) {
+         {std::pair{CaptureFormat::Rgb24, 110}, {CaptureFormat::Rgb48, 110}, {CaptureFormat::Raw, 0}}) {
         still = -1;
         trelm_grab_still(handle, {format});
         camera->Send(GrayFrame(0), 1);

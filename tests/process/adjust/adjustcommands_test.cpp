@@ -239,7 +239,7 @@ TEST_F(AdjustCommands, RefusalsAreSaidAndRecordNothing)
     for (const int number : {kColor, kHms, kRotate})
         EXPECT_FALSE(Use(number, {})) << number;
     Use(kQuantize, [](QDialog&) {});
-    EXPECT_TRUE(SameImage(Still().Image(), DeepColorTo24(Noise(8, 8, 48))));
+    EXPECT_TRUE(SameImage(Still().Image(), WithEightBits(Noise(8, 8, 48))));
 }
 
 TEST_F(AdjustCommands, DeepGrayKeepsItsBits)

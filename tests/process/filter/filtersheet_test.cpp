@@ -135,7 +135,7 @@ TEST_F(FilterSheet, WhatCannotBeAppliedSaysWhyAndLeavesNoStep)
 TEST_F(FilterSheet, OtherDepthsAreOfferedTheConversion)
 {
     const WithDialogs<CChoiceDlg> depth([](CChoiceDlg& dialog) { dialog.accept(); });
-    PackedDib expected = DeepGrayTo8(Noise(9, 9, 12));
+    PackedDib expected = WithEightBits(Noise(9, 9, 12));
     DibApplyFilter(expected, NamedFilters(FilterFamily::Enhance)[0], {}, progress);
     EXPECT_TRUE(SameImage(RunOn(Noise(9, 9, 12), [](CPreviewDlg& sheet) { sheet.accept(); }).Image(), expected));
     EXPECT_EQ(questions, 1);

@@ -70,7 +70,7 @@ template <class Sample> PackedDib Filtered(const PackedDib& image, const DetailF
 void FilterDetail(PackedDib& image, const DetailFilter& filter)
 {
     if (filter.amount == 0) return;
-    image = SampleMax(image.BitCount()) > 255 ? Filtered<uint16_t>(image, filter) : Filtered<uint8_t>(image, filter);
+    image = IsDeep(image) ? Filtered<uint16_t>(image, filter) : Filtered<uint8_t>(image, filter);
 }
 
 float PartOfRange(const CameraSettings& settings, CameraOptionCode option)
