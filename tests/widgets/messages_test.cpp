@@ -67,6 +67,8 @@ TEST_F(Messages, WhatGoesOnFailingLeavesTimeToEndIt)
     EXPECT_EQ(shown, 1);
     ReportFailure(Failure("ids_errorfile", {u"other"_s}));
     EXPECT_EQ(shown, 2) << "others aren't held back";
+    ShowLastFailures();
+    EXPECT_EQ(shown, 3) << "at the end, what was held back is told, too";
 }
 
 TEST_F(Messages, ThoseOfTheStartWaitForTheWindow)
