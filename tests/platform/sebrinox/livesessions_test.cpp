@@ -308,7 +308,7 @@ TEST(LiveEdf, KeepsWhatWasSharpInAnyFrameInTheLightOfTheFirst)
          {6, cv::Scalar::all(128), texture},
          [&](double t) {
              return Sight{std::min(6.0, 12 * t), t < 0.88 ? cv::Point() : cv::Point(330, 200),
-                          white * (t > 0.52 && t < 0.88 ? 0 : 1)};
+                          white * (t > 0.52 && t < 0.88 ? 0.004 : 1)};
          },
          10},
         {"clear glass between two places", {6, cv::Scalar::all(128), texture}, overGlass, 10},
