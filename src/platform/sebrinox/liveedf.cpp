@@ -80,10 +80,9 @@ private:
     PackedDib m_first; // whose light the result has; the newest, until one has matched another
     bool m_hasMatched = false;
     std::array<LightRatio, 3> m_ratios;
-    FrameSignature m_reference, m_last;
+    FrameSignature m_reference;
     cv::Point2d m_referenceShift;
-    int m_unmatched = kBlind; // frames in a row; so the scene stands still until two have matched
-    cv::Point m_shift;        // of the present frame in the result; whole pixels, as resampling would blur it
+    cv::Point m_shift; // of the present frame in the result; whole pixels, as resampling would blur it
 
     // Only kept for their memory.
     cv::Mat m_gray, m_edges, m_cells, m_shares;
@@ -110,8 +109,8 @@ bool LiveEdf::MayBeBlurred(const cv::Mat& result) const
 
 // Frames are matched with one of nearly their focus, which is renewed when they no longer resemble it, and before the
 // stage has left its place. From one to the next, errors would add up: so each new one, and a frame without a match, is
-// looked for in the result. False: the frame shows another place. While there is nothing to see, the scene is taken to
-// stand still.
+// looked for in the result. False: the frame shows another place. Until two have matched, the scene is taken to stand
+// still.
 bool LiveEdf::Track()
 {
     constexpr double kUsable = 0.4, kAlike = 0.8, kNear = 0.15;
@@ -134,13 +133,6 @@ bool LiveEdf::Track()
             return false;
         }
     }
-    if (match)
-        m_unmatched = 0;
-    else if (m_unmatched < kBlind)
-        m_unmatched = find(m_last) ? 0 : m_unmatched + 1;
-    m_last = signature;
-    if (!match && m_unmatched < kBlind) return false;
-
     m_hasMatched |= match.has_value();
     m_shift = shift;
     if (isAlike) return true;
@@ -150,14 +142,13 @@ bool LiveEdf::Track()
 }
 
 // Lamps and exposures change, and frames are darker at their rims: what is taken of a frame would show as a spot. Blur
-// spreads light, but keeps its sum and centre. False: the light isn't that of the first frame, but white or black in
-// its place, or somewhere else.
+// spreads light, but keeps its sum and centre. False: where the first frame has light, too much is white or black.
 bool LiveEdf::MatchLight(const cv::Mat& frame, const cv::Rect& covered)
 {
-    constexpr double kWhite = 250, kNotWhite = 240, kElsewhere = 0.05;
+    constexpr double kWhite = 250, kNotWhite = 240;
     const cv::Mat present = LightOfParts(frame(covered - m_shift)), first = LightOfParts(ReadMat(m_first)(covered));
     const cv::Mat now = present.reshape(1), then = first.reshape(1);
-    const cv::Mat lost = ((now > kWhite) & (then < kNotWhite)) | (then > now * 8 + kDark);
+    const cv::Mat lost = ((now > kWhite) & (then < kNotWhite)) | (then > now * 4 + kDark);
     if (cv::countNonZero(lost) > int(lost.total() / 20)) return false;
     cv::Mat window; // hides what blur carries over the border
     cv::createHanningWindow(window, kParts, CV_32F);
@@ -171,10 +162,6 @@ bool LiveEdf::MatchLight(const cv::Mat& frame, const cv::Rect& covered)
         if (cv::mean(wanted)[0] < kDark) continue; // a few bright things don't tell how it is spread
         const cv::Matx33d sums(is.m00, is.m10, is.m01, is.m10, is.m20, is.m11, is.m01, is.m11, is.m02);
         ratio = sums.solve(LightRatio(be.m00, be.m10, be.m01));
-        light.forEach([&](float& each, const int* at) { each *= float(ratio.dot({1, double(at[1]), double(at[0])})); });
-        cv::resize(light, light, kParts / 4, 0, 0, cv::INTER_AREA);
-        cv::resize(wanted, wanted, kParts / 4, 0, 0, cv::INTER_AREA);
-        if (cv::norm(light, wanted, cv::NORM_L1) > kElsewhere * cv::norm(wanted, cv::NORM_L1)) return false;
     }
     return true;
 }
