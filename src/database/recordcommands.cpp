@@ -70,8 +70,7 @@ void OpenFileCell(CDbFrame& frame, const FileCell& cell)
 
 void SaveFileCell(CDbFrame& frame, const FileCell& cell)
 {
-    const QString name = SafeFileName(cell.name);
-    const QString path = AskSavePathOf(&frame, name, QFileInfo(name).suffix());
+    const QString path = AskSavePathOf(&frame, SafeFileName(cell.name));
     if (path.isEmpty()) return;
     CheckNotShown(frame.GetShell(), path);
     CopyStoredFile(frame, cell, path);

@@ -227,11 +227,11 @@ QString ChooseSavePath(QFileDialog& dialog)
     });
 }
 
-QString AskSavePathOf(QWidget* parent, const QString& name, const QString& extension, const QString& filter)
+QString AskSavePathOf(QWidget* parent, const QString& name, const QString& filter)
 {
     QFileDialog dialog = MakeFileDialog(parent, QFileDialog::tr("Save As"), {}, filter);
     dialog.setAcceptMode(QFileDialog::AcceptSave);
-    dialog.setDefaultSuffix(extension);
+    dialog.setDefaultSuffix(QFileInfo(name).suffix());
     dialog.selectFile(name);
     return ChooseSavePath(dialog);
 }

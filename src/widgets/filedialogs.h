@@ -28,7 +28,7 @@ QString AskOpenPath(QWidget* parent, const FileType& type, const QString& folder
 QString AskSavePath(QWidget* parent, const FileType& type, const QString& proposed = {}, // a path, or a folder
                     ExistingFile existing = ExistingFile::Confirm);
 // Proposes a name in the folder of the last dialog. filter: of its file types; empty: all files.
-QString AskSavePathOf(QWidget* parent, const QString& name, const QString& extension, const QString& filter = {});
+QString AskSavePathOf(QWidget* parent, const QString& name, const QString& filter = {});
 
 // The same for any types of files.
 QString AskOpenPath(QWidget* parent, const QString& title, const QStringList& places = {}, const QString& filter = {});

@@ -107,7 +107,7 @@ void CMagDlg::OnClearAll()
 
 void CMagDlg::OnExport()
 {
-    const QString path = AskSavePathOf(this, m_exportName, MagnFile().extension, MagnFile().Filter());
+    const QString path = AskSavePathOf(this, m_exportName + u'.' + MagnFile().extension, MagnFile().Filter());
     if (path.isEmpty()) return;
     MagnificationTable table = m_table;
     table.currentIndex = 0;

@@ -138,7 +138,7 @@ void CMeasureListPage::EditColumns()
 void CMeasureListPage::Export()
 {
     const FileType type{glossan_string("ids_measuretablefile"), u"jmt"_s};
-    const QString path = AskSavePathOf(this, m_productName, type.extension, type.Filter());
+    const QString path = AskSavePathOf(this, m_productName + u'.' + type.extension, type.Filter());
     if (path.isEmpty()) return;
     DefinitionSet set = m_definitions.Get();
     set.layout = m_layout;
