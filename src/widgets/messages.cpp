@@ -98,7 +98,7 @@ public:
     void Report(const Failure& failure)
     {
         const Message message{FailureText(failure), KindOf(failure)};
-        if (QThread::currentThread() == thread() && !m_isDelayed) {
+        if (QThread::currentThread() == thread() && !m_isDelayed && !HasClosed()) {
             if (Count(message)) return;
             const auto added = m_messages.insert(m_messages.end(), message);
             if (!IsPaused(message)) Show(added);
@@ -113,6 +113,7 @@ public:
 
     void ShowLast()
     {
+        m_parent = nullptr;
         m_pause.stop();
         customEvent(nullptr);
     }
@@ -127,7 +128,7 @@ protected:
         }
         for (const Message& message : reported)
             if (!Count(message)) m_messages.push_back(message);
-        if (m_showing) return;
+        if (m_showing || HasClosed()) return;
         m_showing = true;
         const auto waiting = [this] {
             return std::ranges::find_if(m_messages, [this](const auto& each) { return !each.box && !IsPaused(each); });
@@ -175,6 +176,9 @@ private:
         m_messages.erase(message);
         if (active && active->isVisible()) active->activateWindow(); // what was refused can be corrected at once
     }
+
+    // Qt takes back the end of the program when another window is shown. So what fails then is told by ShowLast.
+    bool HasClosed() const { return m_parent && !m_parent->isVisible(); }
 
     // What fails with every frame would be back at once, and the user could never end it.
     bool IsPaused(const Message& message) const { return m_pause.isActive() && message.text == m_paused; }

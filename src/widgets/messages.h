@@ -29,5 +29,5 @@ QString FailureText(const Failure& failure);
 void InstallFailureMessages(QWidget* parent);
 // Until then, failures wait for the event loop and are shown one after the other.
 void DelayFailureMessages();
-// At the end, when the event loop no longer runs: shows what other threads have reported since.
+// At the end, when the event loop no longer runs: shows what has failed since the window closed.
 void ShowLastFailures();

@@ -98,6 +98,34 @@ TEST_F(Messages, TheLastOfOtherThreadsAreShownWithoutAnEventLoop)
     EXPECT_EQ(shown, 1);
 }
 
+// Any window that is shown then would keep the program running without one.
+TEST_F(Messages, ThoseOfTheEndWaitUntilItHasEnded)
+{
+    QWidget frame;
+    frame.show();
+    InstallFailureMessages(&frame);
+    int shown = 0;
+    const WithDialogs<QMessageBox> reader([&](QMessageBox& box) {
+        ++shown;
+        box.accept();
+    });
+    bool isLate = false;
+    QTimer::singleShot(0, &frame, [&] {
+        frame.close();
+        ReportFailure(Failure("ids_memory"));
+        std::thread([] { ReportFailure(Failure("ids_errordata", {u"frame"_s})); }).join();
+    });
+    QTimer::singleShot(5000, &frame, [&] {
+        isLate = true;
+        QApplication::exit();
+    });
+    QApplication::exec();
+    EXPECT_FALSE(isLate);
+    EXPECT_EQ(shown, 0);
+    ShowLastFailures();
+    EXPECT_EQ(shown, 2);
+}
+
 TEST_F(Messages, ModelessDialogStaysInFront)
 {
     QWidget frame;
