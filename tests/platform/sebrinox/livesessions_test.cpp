@@ -152,6 +152,8 @@ protected:
     const std::unique_ptr<LiveStitchSession> session = sebrinox_stitch_newV3(kLiveFrame, {StitchBackground::Black});
 };
 
+class LiveEdf : public testing::TestWithParam<int> {}; // the method
+
 } // namespace
 
 TEST_F(LiveStitching, RebuildsASpiralWithinAPixelAndGrowsToAllSides)
@@ -221,7 +223,7 @@ TEST(LiveStitchBackground, ChequersAreOnTheScreenOnly)
     }
 }
 
-TEST(LiveEdf, KeepsWhatWasSharpInAnyFrameInTheLightOfTheFirst)
+TEST_P(LiveEdf, KeepsWhatWasSharpInAnyFrameInTheLightOfTheFirst)
 {
     constexpr int kSteps = 20;
     const cv::Scalar pale(190, 205, 210), black, white = cv::Scalar::all(1);
@@ -334,27 +336,27 @@ TEST(LiveEdf, KeepsWhatWasSharpInAnyFrameInTheLightOfTheFirst)
         std::vector<PackedDib> frames;
         for (int step = 0; step <= kSteps; ++step)
             frames.push_back(WithNoise(slide.Look(at(double(step) / kSteps))));
-        for (const int method : {0, 1, 2}) {
-            const auto session = sebrinox_edf_new(method, kLiveFrame);
-            int left = 0;
-            for (const PackedDib& frame : frames) {
-                session->Add(frame);
-                left += session->LeavesOut();
-            }
-            if (leftOut >= 0) {
-                EXPECT_EQ(left, leftOut) << what;
-            }
-            cv::Mat difference;
-            cv::subtract(FromTop(session->sebrinox_edf_readdata()), slide.Look({}, true), difference, {}, CV_32F);
-            cv::blur(difference, difference, {5, 5}); // the noise gives 2
-            // Where two depths meet, the blur of one lies over the other.
-            difference.colRange(kLiveFrame.width() / 2 - 20, kLiveFrame.width() / 2 + 20) = 0;
-            const double worst =
-                cv::norm(difference({20, 20, kLiveFrame.width() - 40, kLiveFrame.height() - 40}), cv::NORM_INF);
-            EXPECT_LE(worst, 4) << what << ", " << method;
+        const auto session = sebrinox_edf_new(GetParam(), kLiveFrame);
+        int left = 0;
+        for (const PackedDib& frame : frames) {
+            session->Add(frame);
+            left += session->LeavesOut();
         }
+        if (leftOut >= 0) {
+            EXPECT_EQ(left, leftOut) << what;
+        }
+        cv::Mat difference;
+        cv::subtract(FromTop(session->sebrinox_edf_readdata()), slide.Look({}, true), difference, {}, CV_32F);
+        cv::blur(difference, difference, {5, 5}); // the noise gives 2
+        // Where two depths meet, the blur of one lies over the other.
+        difference.colRange(kLiveFrame.width() / 2 - 20, kLiveFrame.width() / 2 + 20) = 0;
+        const double worst =
+            cv::norm(difference({20, 20, kLiveFrame.width() - 40, kLiveFrame.height() - 40}), cv::NORM_INF);
+        EXPECT_LE(worst, 4) << what;
     }
 }
+
+INSTANTIATE_TEST_SUITE_P(, LiveEdf, testing::Range(0, 3));
 
 TEST(LiveSession, WorksOnItsOwnThreadAndTakesEveryFormatOfItsSize)
 {
