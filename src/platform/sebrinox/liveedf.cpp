@@ -36,6 +36,7 @@ cv::Mat CoarseDetail(const cv::Mat& gray)
     return parts({1, 1, parts.cols - 2, parts.rows - 2});
 }
 
+// Row by row, since cv::resize would stay on one core for so few parts.
 cv::Mat LightOfParts(const cv::Mat& colors)
 {
     cv::Mat_<cv::Vec3b> parts(kParts);
