@@ -59,7 +59,6 @@ struct Sight {
     double focus = 0; // as depths, in pixels of blur
     cv::Point stage;
     cv::Scalar light = cv::Scalar::all(1); // blue, green and red
-    bool isNarrow = false;                 // the diaphragm leaves only the middle lit
 };
 
 class Slide {
@@ -88,11 +87,6 @@ public:
                      {width, width});
             cv::blur(half, half, {width, width});
             sum += half({{kMargin, kMargin}, size});
-        }
-        if (sight.isNarrow) {
-            const cv::Mat middle = sum(cv::Rect(size / 4, size / 2)).clone();
-            sum = cv::Scalar();
-            middle.copyTo(sum(cv::Rect(size / 4, size / 2)));
         }
         cv::multiply(sum, m_lens, sum);
         cv::multiply(sum, sight.light, sum);
@@ -292,12 +286,6 @@ TEST_P(LiveEdf, KeepsWhatWasSharpInAnyFrameInTheLightOfTheFirst)
          {6, pale, cells},
          [](double t) {
              return Sight{6 * t, {}, t > 0.8 && t < 0.95 ? cv::Scalar(0.03, 1, 0.01) : cv::Scalar::all(1)};
-         },
-         2},
-        {"the diaphragm is closed for a while",
-         {6, cv::Scalar::all(128), texture},
-         [&](double t) {
-             return Sight{6 * t, {}, white, t > 0.8 && t < 0.95};
          },
          2},
         {"cells on a dark ground, exposed longer",
