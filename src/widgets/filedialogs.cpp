@@ -68,15 +68,31 @@ QString StartPlace(QStringList places)
     return place == newFile || named.suffix().isEmpty() ? place : QDir(place).filePath(named.fileName());
 }
 
-// Qt would read each selected file for a preview, on the window's thread.
-static gboolean LeaveOutPreview(GSignalInvocationHint*, guint, const GValue* values, void* dialogs)
+// GTK comes with Qt's part for it, and needn't be there.
+template <typename Function> static Function* GtkFunction(const char* name)
 {
-    void* dialog = g_value_get_object(values);
-    if (!g_type_check_instance_is_a(static_cast<GTypeInstance*>(dialog), GPOINTER_TO_SIZE(dialogs))) return TRUE;
+    return reinterpret_cast<Function*>(QLibrary::resolve(u"gtk-3"_s, 0, name));
+}
+
+static bool IsOfType(void* object, GType type)
+{
+    return g_type_check_instance_is_a(static_cast<GTypeInstance*>(object), type);
+}
+
+// Called for all that GTK shows.
+static gboolean PrepareDialog(GSignalInvocationHint*, guint, const GValue* values, void* dialogs)
+{
+    void* const dialog = g_value_get_object(values);
+    if (!IsOfType(dialog, GPOINTER_TO_SIZE(dialogs))) return TRUE;
+    // Qt would read each selected file for a preview, on the window's thread.
     g_object_set(dialog, "preview-widget-active", FALSE, nullptr);
     const guint preview = g_signal_lookup("update-preview", GPOINTER_TO_SIZE(dialogs));
     if (const gulong reader = g_signal_handler_find(dialog, G_SIGNAL_MATCH_ID, preview, 0, nullptr, nullptr, nullptr))
         g_signal_handler_disconnect(dialog, reader);
+    // GTK selects a proposed name only up to its dot: who types one with its extension would get two.
+    void* const name = GtkFunction<void*(void*)>("gtk_window_get_focus")(dialog);
+    if (IsOfType(name, g_type_from_name("GtkEntry")))
+        GtkFunction<void(void*, int, int)>("gtk_editable_select_region")(name, 0, -1);
     return TRUE; // for the next one, too
 }
 
@@ -85,20 +101,18 @@ struct Gtk {
     void* settings = nullptr;
 };
 
-// Qt's part for GTK. Nothing without a display, where GTK would end the program, or where a package is missing.
+// Nothing without a display, where GTK would end the program, or where a package is missing.
 static Gtk LoadGtk()
 {
-    QLibrary gtk(u"gtk-3"_s, 0);
     const QString display = QGuiApplication::platformName();
-    if (!(display == u"xcb"_s || display.startsWith(u"wayland"_s)) || !gtk.load()) return {};
-    const auto settings = reinterpret_cast<void* (*)()>(gtk.resolve("gtk_settings_get_default"));
-    if (!settings()) gtk.resolve("gtk_disable_setlocale")(); // it would put commas into the numbers of files
+    const auto settings = GtkFunction<void*()>("gtk_settings_get_default");
+    if (!(display == u"xcb"_s || display.startsWith(u"wayland"_s)) || !settings) return {};
+    if (!settings()) GtkFunction<void()>("gtk_disable_setlocale")(); // it would put commas into the numbers of files
     QPlatformTheme* const theme = QPlatformThemeFactory::create(u"gtk3"_s);
     if (!theme) return {};
-    const auto dialogs = reinterpret_cast<GType (*)()>(gtk.resolve("gtk_file_chooser_dialog_get_type"))();
+    const GType dialogs = GtkFunction<GType()>("gtk_file_chooser_dialog_get_type")();
     g_type_class_ref(dialogs);
-    g_signal_add_emission_hook(g_signal_lookup("show", dialogs), 0, LeaveOutPreview, GSIZE_TO_POINTER(dialogs),
-                               nullptr);
+    g_signal_add_emission_hook(g_signal_lookup("show", dialogs), 0, PrepareDialog, GSIZE_TO_POINTER(dialogs), nullptr);
     return {theme, settings()};
 }
 

@@ -60,7 +60,7 @@ TEST(GtkDialogs, OpenAndSaveAPictureByKeysBesideASilentDrive)
         if (names.size() == 1) {
             EXPECT_EQ(files->selectedFiles().value(0).toStdString(), folder.toStdString() + "/IMG_1.PNG");
         }
-        ConfirmGtkDialog(dialog, {u"key"_s, u"ctrl+a"_s, u"type"_s, names.takeFirst() + u'\n'});
+        ConfirmGtkDialog(dialog, {u"type"_s, names.takeFirst() + u'\n'});
     };
     user.Choose("ids_menusaveas");
     EXPECT_EQ(user.Front().window->Path().toStdString(), folder.toStdString() + "/12\" wafer.tif");

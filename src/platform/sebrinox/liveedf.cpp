@@ -8,8 +8,7 @@
 
 namespace {
 
-constexpr int kCell = 4;  // pixels across a cell of the sharpness map
-constexpr int kBlind = 6; // so many frames without a match show nothing
+constexpr int kCell = 4; // pixels across a cell of the sharpness map
 
 // A frame's share rises from nothing to all between two ratios of its sharpness to the best so far.
 struct FusionRule {
