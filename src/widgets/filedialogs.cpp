@@ -74,25 +74,43 @@ template <typename Function> static Function* GtkFunction(const char* name)
     return reinterpret_cast<Function*>(QLibrary::resolve(u"gtk-3"_s, 0, name));
 }
 
-static bool IsOfType(void* object, GType type)
+static bool IsOfType(void* object, const char* type)
 {
-    return g_type_check_instance_is_a(static_cast<GTypeInstance*>(object), type);
+    return g_type_check_instance_is_a(static_cast<GTypeInstance*>(object), g_type_from_name(type));
 }
 
-// Called for all that GTK shows.
-static gboolean PrepareDialog(GSignalInvocationHint*, guint, const GValue* values, void* dialogs)
+// Qt would read each selected file for a preview, on the window's thread.
+static void LeaveOutPreview(void* dialog)
 {
-    void* const dialog = g_value_get_object(values);
-    if (!IsOfType(dialog, GPOINTER_TO_SIZE(dialogs))) return TRUE;
-    // Qt would read each selected file for a preview, on the window's thread.
     g_object_set(dialog, "preview-widget-active", FALSE, nullptr);
-    const guint preview = g_signal_lookup("update-preview", GPOINTER_TO_SIZE(dialogs));
+    const guint preview = g_signal_lookup("update-preview", G_TYPE_FROM_INSTANCE(dialog));
     if (const gulong reader = g_signal_handler_find(dialog, G_SIGNAL_MATCH_ID, preview, 0, nullptr, nullptr, nullptr))
         g_signal_handler_disconnect(dialog, reader);
-    // GTK selects a proposed name only up to its dot: who types one with its extension would get two.
+}
+
+// GTK selects a proposed name only up to its dot: who types one with its extension would get two.
+static void SelectName(void* dialog)
+{
     void* const name = GtkFunction<void*(void*)>("gtk_window_get_focus")(dialog);
-    if (IsOfType(name, g_type_from_name("GtkEntry")))
-        GtkFunction<void(void*, int, int)>("gtk_editable_select_region")(name, 0, -1);
+    if (IsOfType(name, "GtkEntry")) GtkFunction<void(void*, int, int)>("gtk_editable_select_region")(name, 0, -1);
+}
+
+// After a typed folder, GTK would add what all names in it have in common, and Return take (and make) that.
+static void KeepWhatIsTyped(void* entry)
+{
+    void* const completion = GtkFunction<void*(void*)>("gtk_entry_get_completion")(entry);
+    const auto isDone = +[](void*, const char*, void*) -> gboolean { return TRUE; };
+    g_signal_connect(completion, "insert-prefix", G_CALLBACK(isDone), nullptr);
+}
+
+static gboolean PrepareShown(GSignalInvocationHint*, guint, const GValue* values, void*)
+{
+    void* const shown = g_value_get_object(values);
+    if (IsOfType(shown, "GtkFileChooserEntry")) KeepWhatIsTyped(shown);
+    if (IsOfType(shown, "GtkFileChooserDialog")) {
+        LeaveOutPreview(shown);
+        SelectName(shown);
+    }
     return TRUE; // for the next one, too
 }
 
@@ -110,9 +128,9 @@ static Gtk LoadGtk()
     if (!settings()) GtkFunction<void()>("gtk_disable_setlocale")(); // it would put commas into the numbers of files
     QPlatformTheme* const theme = QPlatformThemeFactory::create(u"gtk3"_s);
     if (!theme) return {};
-    const GType dialogs = GtkFunction<GType()>("gtk_file_chooser_dialog_get_type")();
-    g_type_class_ref(dialogs);
-    g_signal_add_emission_hook(g_signal_lookup("show", dialogs), 0, PrepareDialog, GSIZE_TO_POINTER(dialogs), nullptr);
+    const GType widgets = GtkFunction<GType()>("gtk_widget_get_type")();
+    g_type_class_ref(widgets);
+    g_signal_add_emission_hook(g_signal_lookup("show", widgets), 0, PrepareShown, nullptr, nullptr);
     return {theme, settings()};
 }
 
@@ -127,7 +145,7 @@ QFileDialog MakeFileDialog(QWidget* parent, const QString& title, const QStringL
     return QFileDialog(parent, title, place, filter);
 }
 
-// GTK's takes a folder for a file, and any name: of nothing, or the beginning of several in a folder that is typed.
+// GTK's takes a folder for a file, and the name of nothing.
 QStringList ChooseOpenPaths(QFileDialog& dialog)
 {
     if (dialog.fileMode() == QFileDialog::AnyFile) dialog.setFileMode(QFileDialog::ExistingFile);

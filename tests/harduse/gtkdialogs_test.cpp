@@ -2,9 +2,11 @@
 #include "files/formats/imagefile.h"
 #include "harduse/workplace.h"
 #include "silentdrive.h"
+#include "widgets/filedialogs.h"
 
 #include <QFileDialog>
 #include <QProcess>
+#include <QTemporaryDir>
 
 using namespace Qt::StringLiterals;
 
@@ -65,4 +67,21 @@ TEST(GtkDialogs, OpenAndSaveAPictureByKeysBesideASilentDrive)
     user.Choose("ids_menusaveas");
     EXPECT_EQ(user.Front().window->Path().toStdString(), folder.toStdString() + "/12\" wafer.tif");
     EXPECT_FALSE(silent.HasFrozenWindow());
+}
+
+TEST(GtkDialogs, ATypedFolderIsTakenAsItIs)
+{
+    if (QGuiApplication::platformName() != u"xcb"_s) GTEST_SKIP() << "no display";
+    const QTemporaryDir folder;
+    for (const QString& slide : {u"Slide1"_s, u"Slide2"_s})
+        QDir(folder.path()).mkdir(slide);
+    QFileDialog dialog = MakeFileDialog(nullptr, u"Folder"_s, {QDir::homePath()}, {});
+    dialog.setFileMode(QFileDialog::Directory);
+    QTimer::singleShot(1000, &dialog, [&] {
+        PressInGtkDialog(dialog, {u"type"_s, folder.path() + u'/'});
+        QTest::qWait(1000); // until GTK has read it
+        ConfirmGtkDialog(dialog, {u"key"_s, u"Return"_s});
+    });
+    EXPECT_EQ(ChooseOpenPaths(dialog).value(0).toStdString(), folder.path().toStdString());
+    EXPECT_EQ(QDir(folder.path()).entryList(QDir::Dirs | QDir::NoDotAndDotDot).size(), 2);
 }
