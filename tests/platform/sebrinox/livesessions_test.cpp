@@ -312,6 +312,7 @@ TEST_P(LiveEdf, KeepsWhatWasSharpInAnyFrameInTheLightOfTheFirst)
          {0, pale, specks},
          [](double t) { return Sight{std::min(20.0, 40 * t)}; },
          -1},
+        {"begun far out of focus", {0, pale, particles}, [](double t) { return Sight{20 - 30 * t}; }, 0},
         {"particles on two levels", {8, pale, particles}, [](double t) { return Sight{9 * t}; }, -1},
         {"the lamp is off at first",
          {6, pale, cells},
