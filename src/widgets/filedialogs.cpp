@@ -88,7 +88,7 @@ static void LeaveOutPreview(void* dialog)
         g_signal_handler_disconnect(dialog, reader);
 }
 
-// GTK selects a proposed name only up to its dot: who types one with its extension would get two.
+// GTK selects a name only up to its dot, and none that comes with another type: who typed one would get both.
 static void SelectName(void* dialog)
 {
     void* const name = GtkFunction<void*(void*)>("gtk_window_get_focus")(dialog);
@@ -110,6 +110,7 @@ static gboolean PrepareShown(GSignalInvocationHint*, guint, const GValue* values
     if (IsOfType(shown, "GtkFileChooserDialog")) {
         LeaveOutPreview(shown);
         SelectName(shown);
+        g_signal_connect(shown, "notify::filter", G_CALLBACK(SelectName), nullptr); // after Qt has heard of it
     }
     return TRUE; // for the next one, too
 }
