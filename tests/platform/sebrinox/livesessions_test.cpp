@@ -63,8 +63,8 @@ struct Sight {
 
 class Slide {
 public:
-    Slide(double depth, cv::Scalar ground, const cv::Mat& things, double shading = 0.02)
-        : m_lens(Lens(shading)), m_depths{0, depth}, m_ground(ground)
+    Slide(double depth, cv::Scalar ground, const cv::Mat& things, double shading = 0.02, double gamma = 1)
+        : m_lens(Lens(shading)), m_depths{0, depth}, m_ground(ground), m_gamma(gamma)
     {
         for (const int i : {0, 1}) {
             const cv::Rect half(i * things.cols / 2, 0, things.cols / 2, things.rows);
@@ -90,6 +90,8 @@ public:
         }
         cv::multiply(sum, m_lens, sum);
         cv::multiply(sum, sight.light, sum);
+        cv::pow(cv::max(sum / 255, 0), 1 / m_gamma, sum);
+        sum *= 255;
         sum.convertTo(sum, CV_8U);
         return sum;
     }
@@ -111,6 +113,7 @@ private:
     const cv::Mat m_lens;
     const std::array<double, 2> m_depths;
     const cv::Scalar m_ground;
+    const double m_gamma;            // of the camera
     std::array<cv::Mat, 2> m_halves; // by how much it differs from the ground
 };
 
@@ -313,6 +316,10 @@ TEST_P(LiveEdf, KeepsWhatWasSharpInAnyFrameInTheLightOfTheFirst)
          [](double t) { return Sight{std::min(20.0, 40 * t)}; },
          -1},
         {"begun far out of focus", {0, pale, particles}, [](double t) { return Sight{20 - 30 * t}; }, 0},
+        {"beads, begun out of focus by a camera with a gamma",
+         {0, white, beads * 0.7, 0.02, 2},
+         [](double t) { return Sight{9 - 14 * t}; },
+         0},
         {"particles on two levels", {8, pale, particles}, [](double t) { return Sight{9 * t}; }, -1},
         {"the lamp is off at first",
          {6, pale, cells},
