@@ -210,6 +210,9 @@ TEST_F(LiveSessions, TheInsetMovesToTheCornerWhereItIsDroppedUnlessAKeyCancels)
 TEST_F(LiveSessions, LiveEdfSaysWhyItsPictureDoesNotGrow)
 {
     OpenCamera(u"simulated-focus"_s);
+    camera.Query<ICorrections>()->Capture(Correction::FlatField, 1);
+    const auto hasFlatField = [&] { return camera.Query<ICorrections>()->State(Correction::FlatField).hasData; };
+    ASSERT_TRUE(WaitUntil(hasFlatField));
     StartEdf();
     const auto prompts = [&](const char* key) {
         return WaitUntil([&] {
@@ -234,6 +237,15 @@ TEST_F(LiveSessions, LiveEdfSaysWhyItsPictureDoesNotGrow)
              [&] { camera.Put(CameraOptionCode::Hue, 30); },
              [&] {
                  camera.Query<ILevels>()->put_Levels({.low = {60, 60, 60, 60}});
+             },
+             [&] {
+                 const auto buttons = frame.findChildren<QAbstractButton*>();
+                 const auto isFlatFields = [](const QAbstractButton* each) {
+                     return each->text() == u"Enable"_s && each->isEnabled();
+                 };
+                 const auto enable = std::ranges::find_if(buttons, isFlatFields);
+                 ASSERT_NE(enable, buttons.end());
+                 (*enable)->click();
              }}) {
         changeColors();
         EXPECT_TRUE(prompts("ids_edfcolors"));

@@ -150,6 +150,7 @@ CCameraCorrectionDlg::CCameraCorrectionDlg(Shell& shell, LiveCamera& camera, con
     connect(m_enable, &QCheckBox::clicked, this, [this](bool on) {
         if (Corrections()) Corrections()->Enable(m_kind.correction, on);
         ShowState();
+        emit Camera().EventReceived({.kind = CameraEvent::CorrectionSwitched});
     });
     glossan_dialog(this, kind.dialog);
 }

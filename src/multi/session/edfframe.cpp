@@ -147,7 +147,8 @@ CEdfFrame::CEdfFrame(Shell& shell, LiveCamera& camera, int number)
         if (ChangesLook(option)) OnColorsChanged();
     });
     connect(&camera, &LiveCamera::EventReceived, this, [this](const CameraEvent& event) {
-        if (event.kind == CameraEvent::LevelsChanged) OnColorsChanged();
+        if (event.kind == CameraEvent::LevelsChanged || event.kind == CameraEvent::CorrectionSwitched)
+            OnColorsChanged();
     });
 }
 

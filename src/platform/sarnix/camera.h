@@ -124,13 +124,14 @@ struct StillRequest {
 
 struct CameraEvent {
     enum Kind {
-        OptionChanged,     // the device took another value, or changed one by itself
-        RangeChanged,      // the ranges changed: read them again
-        SizeChanged,       // frames from now on have another size
-        TriggerFailed,     // a trigger gave no frame
-        Lost,              // unplugged; nothing more will come
-        WriteFailed,       // the device refused the option; the value is the system's error number
-        CorrectionChanged, // the state of one; the value is its Correction
+        OptionChanged,      // the device took another value, or changed one by itself
+        RangeChanged,       // the ranges changed: read them again
+        SizeChanged,        // frames from now on have another size
+        TriggerFailed,      // a trigger gave no frame
+        Lost,               // unplugged; nothing more will come
+        WriteFailed,        // the device refused the option; the value is the system's error number
+        CorrectionChanged,  // the state of one; the value is its Correction
+        CorrectionSwitched, // by the user
         LevelsChanged,
         CaptureRequested, // by a button on the camera
         RecordRequested,
