@@ -96,17 +96,18 @@ static void SelectName(void* dialog)
 }
 
 // After a typed folder, GTK would add what all names in it have in common, and Return take (and make) that.
-static void KeepWhatIsTyped(void* entry)
+static gboolean EndsWithFolder(void*, const char*, void* entry)
 {
-    void* const completion = GtkFunction<void*(void*)>("gtk_entry_get_completion")(entry);
-    const auto isDone = +[](void*, const char*, void*) -> gboolean { return TRUE; };
-    g_signal_connect(completion, "insert-prefix", G_CALLBACK(isDone), nullptr);
+    return g_str_has_suffix(GtkFunction<const char*(void*)>("gtk_entry_get_text")(entry), "/");
 }
 
 static gboolean PrepareShown(GSignalInvocationHint*, guint, const GValue* values, void*)
 {
     void* const shown = g_value_get_object(values);
-    if (IsOfType(shown, "GtkFileChooserEntry")) KeepWhatIsTyped(shown);
+    if (IsOfType(shown, "GtkFileChooserEntry")) {
+        void* const completion = GtkFunction<void*(void*)>("gtk_entry_get_completion")(shown);
+        g_signal_connect(completion, "insert-prefix", G_CALLBACK(EndsWithFolder), shown);
+    }
     if (IsOfType(shown, "GtkFileChooserDialog")) {
         LeaveOutPreview(shown);
         SelectName(shown);

@@ -73,15 +73,19 @@ TEST(GtkDialogs, ATypedFolderIsTakenAsItIs)
 {
     if (QGuiApplication::platformName() != u"xcb"_s) GTEST_SKIP() << "no display";
     const QTemporaryDir folder;
-    for (const QString& slide : {u"Slide1"_s, u"Slide2"_s})
-        QDir(folder.path()).mkdir(slide);
-    QFileDialog dialog = MakeFileDialog(nullptr, u"Folder"_s, {QDir::homePath()}, {});
-    dialog.setFileMode(QFileDialog::Directory);
-    QTimer::singleShot(1000, &dialog, [&] {
-        PressInGtkDialog(dialog, {u"type"_s, folder.path() + u'/'});
-        QTest::qWait(1000); // until GTK has read it
-        ConfirmGtkDialog(dialog, {u"key"_s, u"Return"_s});
-    });
-    EXPECT_EQ(ChooseOpenPaths(dialog).value(0).toStdString(), folder.path().toStdString());
-    EXPECT_EQ(QDir(folder.path()).entryList(QDir::Dirs | QDir::NoDotAndDotDot).size(), 2);
+    for (const QString& slide : {u"slides/o1"_s, u"slides/others"_s})
+        QDir(folder.path()).mkpath(slide);
+    const auto choose = [&](const QString& typed) {
+        QFileDialog dialog = MakeFileDialog(nullptr, u"Folder"_s, {QDir::homePath()}, {});
+        dialog.setFileMode(QFileDialog::Directory);
+        QTimer::singleShot(1000, &dialog, [&] {
+            PressInGtkDialog(dialog, {u"type"_s, folder.filePath(typed)});
+            QTest::qWait(1000); // until GTK has read the folder
+            ConfirmGtkDialog(dialog, {u"key"_s, u"Return"_s});
+        });
+        return QFileInfo(ChooseOpenPaths(dialog).value(0)).fileName().toStdString();
+    };
+    EXPECT_EQ(choose(u"slides/"_s), "slides");
+    EXPECT_EQ(choose(u"slides/other"_s), "others"); // the beginning of a name is completed
+    EXPECT_EQ(QDir(folder.filePath(u"slides"_s)).entryList(QDir::Dirs | QDir::NoDotAndDotDot).size(), 2);
 }
