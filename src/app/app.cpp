@@ -221,6 +221,7 @@ bool CApp::ExitInstance()
     const bool isDone = m_program->Exit();
     if (m_accounts) FinishAuditLog(*m_accounts, !m_isTerminated);
     m_paths->DeleteTemporaryFolder();
+    m_instance.reset(); // all is saved: the next start needn't wait for the user
     if (!m_isTerminated) ShowLastFailures();
     DebugPrint(1, "exits");
     return isDone;
