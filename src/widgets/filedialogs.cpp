@@ -95,10 +95,15 @@ static void SelectName(void* dialog)
     if (IsOfType(name, "GtkEntry")) GtkFunction<void(void*, int, int)>("gtk_editable_select_region")(name, 0, -1);
 }
 
-// After a typed folder, GTK would add what all names in it have in common, and Return take (and make) that.
-static gboolean EndsWithFolder(void*, const char*, void* entry)
+// GTK completes the beginning of a name when it has read the folder. That would change the name of a new file. And
+// where none is begun, it would add what all names have in common, and Return take (and make) that.
+static gboolean KeepsWhatIsTyped(void*, const char*, void* entry)
 {
-    return g_str_has_suffix(GtkFunction<const char*(void*)>("gtk_entry_get_text")(entry), "/");
+    constexpr int kSave = 1;
+    void* const dialog = GtkFunction<void*(void*)>("gtk_widget_get_toplevel")(entry);
+    const QByteArray typed = GtkFunction<const char*(void*)>("gtk_entry_get_text")(entry);
+    return GtkFunction<int(void*)>("gtk_file_chooser_get_action")(dialog) == kSave || typed.isEmpty() ||
+           typed.endsWith('/');
 }
 
 static gboolean PrepareShown(GSignalInvocationHint*, guint, const GValue* values, void*)
@@ -106,7 +111,7 @@ static gboolean PrepareShown(GSignalInvocationHint*, guint, const GValue* values
     void* const shown = g_value_get_object(values);
     if (IsOfType(shown, "GtkFileChooserEntry")) {
         void* const completion = GtkFunction<void*(void*)>("gtk_entry_get_completion")(shown);
-        g_signal_connect(completion, "insert-prefix", G_CALLBACK(EndsWithFolder), shown);
+        g_signal_connect(completion, "insert-prefix", G_CALLBACK(KeepsWhatIsTyped), shown);
     }
     if (IsOfType(shown, "GtkFileChooserDialog")) {
         LeaveOutPreview(shown);

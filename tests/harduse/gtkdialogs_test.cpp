@@ -73,8 +73,10 @@ TEST(GtkDialogs, ATypedFolderIsTakenAsItIs)
 {
     if (QGuiApplication::platformName() != u"xcb"_s) GTEST_SKIP() << "no display";
     const QTemporaryDir folder;
-    for (const QString& slide : {u"slides/o1"_s, u"slides/others"_s})
+    for (const QString& slide : {u"slides/o1"_s, u"slides/others"_s, u"scans"_s})
         QDir(folder.path()).mkpath(slide);
+    for (const QString& scan : {u"scans/pcb_1.tif"_s, u"scans/pcb_2.tif"_s})
+        ASSERT_TRUE(QFile(folder.filePath(scan)).open(QFile::WriteOnly));
     const auto choose = [&](const QString& typed) {
         QFileDialog dialog = MakeFileDialog(nullptr, u"Folder"_s, {QDir::homePath()}, {});
         dialog.setFileMode(QFileDialog::Directory);
@@ -88,4 +90,16 @@ TEST(GtkDialogs, ATypedFolderIsTakenAsItIs)
     EXPECT_EQ(choose(u"slides/"_s), "slides");
     EXPECT_EQ(choose(u"slides/other"_s), "others"); // the beginning of a name is completed
     EXPECT_EQ(QDir(folder.filePath(u"slides"_s)).entryList(QDir::Dirs | QDir::NoDotAndDotDot).size(), 2);
+
+    QFileDialog saving = MakeFileDialog(nullptr, u"New file"_s, {QDir::homePath()}, {});
+    saving.setAcceptMode(QFileDialog::AcceptSave);
+    QTimer::singleShot(1000, &saving, [&] {
+        PressInGtkDialog(saving, {u"type"_s, folder.filePath(u"scans/"_s)});
+        QTest::qWait(1000);
+        PressInGtkDialog(saving, {u"key"_s, u"Return"_s});
+        QTest::qWait(1000);
+        EXPECT_NE(QFileInfo(saving.selectedFiles().value(0)).fileName(), u"pcb_"_s) << "nobody has given this name";
+        saving.reject();
+    });
+    saving.exec();
 }
