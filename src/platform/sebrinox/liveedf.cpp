@@ -51,15 +51,23 @@ cv::Mat LightOfParts(const cv::Mat& colors)
     return light;
 }
 
-// Of some of its pixels, which keep the contrast.
-struct Levels {
-    explicit Levels(const cv::Mat& colors)
+// What blur keeps of a frame's light: the sum or, as most cameras show about its root, the sum of the squares.
+struct LightSums {
+    explicit LightSums(const cv::Mat& colors)
     {
-        cv::Mat some;
+        cv::Mat some; // of the pixels, which keep the contrast
         cv::resize(colors, some, kParts * 8, 0, 0, cv::INTER_NEAREST);
         cv::meanStdDev(some, mean, deviation);
     }
-    double RootOfSquares(int color) const { return std::hypot(mean[color], deviation[color]); }
+
+    // By how much the other is brighter: what is nearest to 1 between both ratios.
+    double RatioTo(const LightSums& other, int color) const
+    {
+        const double sums = other.mean[color] / std::max(mean[color], 0.1);
+        const double squares = std::hypot(other.mean[color], other.deviation[color]) /
+                               std::max(std::hypot(mean[color], deviation[color]), 0.1);
+        return std::clamp(1.0, std::min(sums, squares), std::max(sums, squares));
+    }
 
     cv::Scalar mean, deviation;
 };
@@ -164,26 +172,22 @@ bool LiveEdf::MatchLight(const cv::Mat& frame, const cv::Rect& covered)
     const cv::Mat now = present.reshape(1), then = first.reshape(1);
     const cv::Mat lost = ((now > kWhite) & (then < kNotWhite)) | (then > now * 4 + kDark);
     if (cv::countNonZero(lost) > int(lost.total() / 20)) return false;
-    const Levels is(seen), be(known);
-    const bool isDark = cv::sum(be.mean)[0] < 3 * kDark || cv::sum(is.mean)[0] < 2 * cv::sum(is.deviation)[0];
+    const LightSums sums(seen), wantedSums(known);
+    const bool isDark = cv::sum(wantedSums.mean)[0] < 3 * kDark || cv::sum(sums.mean)[0] < cv::sum(sums.deviation)[0];
     cv::Mat window; // hides what blur carries over the border
     cv::createHanningWindow(window, kParts, CV_32F);
     for (int c = 0; c < 3; ++c) {
         LightRatio& ratio = m_ratios[size_t(c)];
-        if (isDark) {
-            // Things on a dark ground don't tell how light is spread. And most cameras show about its root, of which
-            // blur keeps the sum of the squares: the ratio lies between that of the sums and this one.
-            const double sums = be.mean[c] / std::max(is.mean[c], 0.1);
-            const double squares = be.RootOfSquares(c) / std::max(is.RootOfSquares(c), 0.1);
-            ratio = LightRatio(std::clamp(1.0, std::min(sums, squares), std::max(sums, squares)), 0, 0);
+        if (isDark) { // a few bright things don't tell how light is spread
+            ratio = LightRatio(sums.RatioTo(wantedSums, c), 0, 0);
             continue;
         }
         cv::Mat_<float> light, wanted;
         cv::extractChannel(present, light, c);
         cv::extractChannel(first, wanted, c);
-        const cv::Moments has = cv::moments(light.mul(window)), gets = cv::moments(wanted.mul(window));
-        const cv::Matx33d sums(has.m00, has.m10, has.m01, has.m10, has.m20, has.m11, has.m01, has.m11, has.m02);
-        ratio = sums.solve(LightRatio(gets.m00, gets.m10, gets.m01));
+        const cv::Moments is = cv::moments(light.mul(window)), be = cv::moments(wanted.mul(window));
+        const cv::Matx33d moments(is.m00, is.m10, is.m01, is.m10, is.m20, is.m11, is.m01, is.m11, is.m02);
+        ratio = moments.solve(LightRatio(be.m00, be.m10, be.m01));
     }
     return true;
 }
