@@ -130,8 +130,9 @@ struct Gtk {
 static Gtk LoadGtk()
 {
     const QString display = QGuiApplication::platformName();
+    if (!(display == u"xcb"_s || display.startsWith(u"wayland"_s))) return {};
     const auto settings = GtkFunction<void*()>("gtk_settings_get_default");
-    if (!(display == u"xcb"_s || display.startsWith(u"wayland"_s)) || !settings) return {};
+    if (!settings) return {};
     if (!settings()) GtkFunction<void()>("gtk_disable_setlocale")(); // it would put commas into the numbers of files
     QPlatformTheme* const theme = QPlatformThemeFactory::create(u"gtk3"_s);
     if (!theme) return {};
