@@ -2,6 +2,7 @@
 #include "files/formats/imagefile.h"
 #include "harduse/workplace.h"
 #include "silentdrive.h"
+#include "waituntil.h"
 #include "widgets/filedialogs.h"
 
 #include <QFileDialog>
@@ -80,11 +81,7 @@ TEST(GtkDialogs, ATypedFolderIsTakenAsItIs)
     const auto choose = [&](const QString& typed) {
         QFileDialog dialog = MakeFileDialog(nullptr, u"Folder"_s, {QDir::homePath()}, {});
         dialog.setFileMode(QFileDialog::Directory);
-        QTimer::singleShot(1000, &dialog, [&] {
-            PressInGtkDialog(dialog, {u"type"_s, folder.filePath(typed)});
-            QTest::qWait(1000); // until GTK has read the folder
-            ConfirmGtkDialog(dialog, {u"key"_s, u"Return"_s});
-        });
+        QTimer::singleShot(0, &dialog, [&] { ConfirmGtkDialog(dialog, {u"type"_s, folder.filePath(typed)}); });
         return QFileInfo(ChooseOpenPaths(dialog).value(0)).fileName().toStdString();
     };
     EXPECT_EQ(choose(u"slides/"_s), "slides");
@@ -93,9 +90,9 @@ TEST(GtkDialogs, ATypedFolderIsTakenAsItIs)
 
     QFileDialog saving = MakeFileDialog(nullptr, u"New file"_s, {QDir::homePath()}, {});
     saving.setAcceptMode(QFileDialog::AcceptSave);
-    QTimer::singleShot(1000, &saving, [&] {
-        PressInGtkDialog(saving, {u"type"_s, folder.filePath(u"scans/"_s)});
-        QTest::qWait(1000);
+    QTimer::singleShot(0, &saving, [&] {
+        EXPECT_TRUE(WaitUntil([&] { return PressInGtkDialog(saving, {u"type"_s, folder.filePath(u"scans/"_s)}); }));
+        QTest::qWait(1000); // until GTK has read the folder
         PressInGtkDialog(saving, {u"key"_s, u"Return"_s});
         QTest::qWait(1000);
         EXPECT_NE(QFileInfo(saving.selectedFiles().value(0)).fileName(), u"pcb_"_s) << "nobody has given this name";
