@@ -249,6 +249,7 @@ void CCameraCorrectionDlg::Import()
         throw Failure("ids_dfcimportmis", {}, failure.Arguments().last());
     }
     UpdateFromCamera();
+    if (ShowState().enabled) emit Camera().EventReceived({.kind = CameraEvent::CorrectionSwitched});
 }
 
 // What was captured is saved even if the camera goes meanwhile.

@@ -131,7 +131,7 @@ struct CameraEvent {
         Lost,               // unplugged; nothing more will come
         WriteFailed,        // the device refused the option; the value is the system's error number
         CorrectionChanged,  // the state of one; the value is its Correction
-        CorrectionSwitched, // by the user
+        CorrectionSwitched, // by the user: on, off or to other data
         LevelsChanged,
         CaptureRequested, // by a button on the camera
         RecordRequested,

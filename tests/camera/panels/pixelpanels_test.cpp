@@ -100,11 +100,18 @@ TEST_F(PixelPanels, TheLibraryTakesTheDarkFieldOfAUsbCamera)
     camera->model.name = u"Scripted"_s;
     Open();
     EXPECT_EQ(LevelShownFor(100), 80) << "what was captured is kept";
+    int switched = 0; // live EDF has to know
+    QObject::connect(&live, &LiveCamera::EventReceived, &live, [&switched](const CameraEvent& event) {
+        switched += event.kind == CameraEvent::CorrectionSwitched;
+    });
     Click("Enable");
     Click("Import...");
     EXPECT_EQ(LevelShownFor(100), 100);
+    EXPECT_EQ(switched, 1);
     Click("Enable");
     EXPECT_EQ(LevelShownFor(100), 80);
+    Click("Import...");
+    EXPECT_EQ(switched, 3);
 }
 
 TEST_F(SkyPanels, ADarkFieldThatDoesNotSuitThePictureIsToldOfAndNothingMoves)
