@@ -173,21 +173,20 @@ bool LiveEdf::MatchLight(const cv::Mat& frame, const cv::Rect& covered)
     const cv::Mat lost = ((now > kWhite) & (then < kNotWhite)) | (then > now * 4 + kDark);
     if (cv::countNonZero(lost) > int(lost.total() / 20)) return false;
     const LightSums sums(seen), wantedSums(known);
-    const bool isDark = cv::sum(wantedSums.mean)[0] < 3 * kDark || cv::sum(sums.mean)[0] < cv::sum(sums.deviation)[0];
+    if (cv::sum(wantedSums.mean)[0] < 3 * kDark || cv::sum(sums.mean)[0] < cv::sum(sums.deviation)[0]) {
+        for (int c = 0; c < 3; ++c) // a few bright things on a dark ground don't tell how light is spread
+            m_ratios[size_t(c)] = LightRatio(sums.RatioTo(wantedSums, c), 0, 0);
+        return true;
+    }
     cv::Mat window; // hides what blur carries over the border
     cv::createHanningWindow(window, kParts, CV_32F);
     for (int c = 0; c < 3; ++c) {
-        LightRatio& ratio = m_ratios[size_t(c)];
-        if (isDark) { // a few bright things don't tell how light is spread
-            ratio = LightRatio(sums.RatioTo(wantedSums, c), 0, 0);
-            continue;
-        }
         cv::Mat_<float> light, wanted;
         cv::extractChannel(present, light, c);
         cv::extractChannel(first, wanted, c);
         const cv::Moments is = cv::moments(light.mul(window)), be = cv::moments(wanted.mul(window));
         const cv::Matx33d moments(is.m00, is.m10, is.m01, is.m10, is.m20, is.m11, is.m01, is.m11, is.m02);
-        ratio = moments.solve(LightRatio(be.m00, be.m10, be.m01));
+        m_ratios[size_t(c)] = moments.solve(LightRatio(be.m00, be.m10, be.m01));
     }
     return true;
 }
