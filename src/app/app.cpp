@@ -120,12 +120,12 @@ int CApp::Run()
         WatchEnd();
         m_program->LeaveWindow();
         ExitInstance();
-        EndProcess(EXIT_FAILURE);
+        std::_Exit(EXIT_FAILURE);
     };
     const TerminationWatch termination(m_program->Frame(), terminate, exitNow);
     const int code = QApplication::exec();
     exiting = true;
-    if (!ExitInstance() || IsWorkLeft()) EndProcess(code); // a drive that doesn't answer holds it
+    if (!ExitInstance() || IsWorkLeft()) std::_Exit(code); // a drive that doesn't answer would hold it
     return code;
 }
 
@@ -221,17 +221,10 @@ bool CApp::ExitInstance()
     const bool isDone = m_program->Exit();
     if (m_accounts) FinishAuditLog(*m_accounts, !m_isTerminated);
     m_paths->DeleteTemporaryFolder();
-    m_instance.reset(); // all is saved: the next start needn't wait for the user
+    m_instance.reset(); // the next start needn't wait for the user, or for a drive that doesn't answer
     if (!m_isTerminated) ShowLastFailures();
     DebugPrint(1, "exits");
     return isDone;
-}
-
-// Without destroying anything. The system may still wait for a drive in place of the program: the next start mustn't.
-void CApp::EndProcess(int code)
-{
-    m_instance.reset();
-    std::_Exit(code);
 }
 
 void CApp::WatchEnd()

@@ -28,8 +28,7 @@ private:
     bool LogIn();
     void CreateMainFrame();
     bool ExitInstance(); // false: as Program::Exit
-    [[noreturn]] void EndProcess(int code);
-    void WatchEnd(); // from now on, a drive that doesn't answer can't hold the program
+    void WatchEnd();     // from now on, a drive that doesn't answer can't hold the program
     void OnStartedAgain(const QStringList& files);
 
     QApplication m_application;
