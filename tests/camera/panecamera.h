@@ -80,6 +80,8 @@ protected:
         MakePane();
     }
 
+    void TearDown() override { live.Close(); } // as the program does before its window goes
+
     void MakePane()
     {
         pane = std::make_unique<CCameraPane>(shell, live, m_commands, panels);
