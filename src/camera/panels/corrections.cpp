@@ -84,6 +84,7 @@ private:
     QString Advice(const CorrectionState& state) const;
     void Import();
     void Export();
+    void OnOtherData(); // is there, or is being captured
 
     const CorrectionKind& m_kind;
     QCheckBox* m_enable = new QCheckBox(u"Enable"_s);
@@ -214,7 +215,13 @@ void CCameraCorrectionDlg::Capture()
     if (!Corrections()) return;
     if (&m_kind != &kDarkField) m_shutter->Open(Camera()); // before the first frame of this one
     Corrections()->Capture(m_kind.correction, frames);
+    OnOtherData();
+}
+
+void CCameraCorrectionDlg::OnOtherData()
+{
     UpdateFromCamera();
+    if (ShowState().enabled) emit Camera().EventReceived({.kind = CameraEvent::CorrectionSwitched});
 }
 
 FileType CCameraCorrectionDlg::TypeOfFiles() const
@@ -248,8 +255,7 @@ void CCameraCorrectionDlg::Import()
         if (qstrcmp(failure.Key(), "ids_othermodel") != 0) throw Failure("ids_dfcimportfail", {}, FailureText(failure));
         throw Failure("ids_dfcimportmis", {}, failure.Arguments().last());
     }
-    UpdateFromCamera();
-    if (ShowState().enabled) emit Camera().EventReceived({.kind = CameraEvent::CorrectionSwitched});
+    OnOtherData();
 }
 
 // What was captured is saved even if the camera goes meanwhile.

@@ -112,6 +112,8 @@ TEST_F(PixelPanels, TheLibraryTakesTheDarkFieldOfAUsbCamera)
     EXPECT_EQ(LevelShownFor(100), 80);
     Click("Import...");
     EXPECT_EQ(switched, 3);
+    Click("Capture");
+    EXPECT_EQ(switched, 4);
 }
 
 TEST_F(SkyPanels, ADarkFieldThatDoesNotSuitThePictureIsToldOfAndNothingMoves)
