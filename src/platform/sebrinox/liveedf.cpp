@@ -17,13 +17,8 @@ struct FusionRule {
 };
 constexpr FusionRule kRules[]{{1.5, 1.0f, 1.1f}, {2, 0.9f, 1.4f}, {4, 1.0f, 1.1f}};
 
-constexpr double kDark = 32; // mean light with which a frame shows little
-
 // Light is compared in so many parts of what two frames share.
 const cv::Size kParts(32, 24);
-
-// By how much a colour is brighter in the first frame than in the present one: a + bx + cy, in parts.
-using LightRatio = cv::Matx31d;
 
 // How the light of large parts differs from their neighbours': neither shading nor a gradient shows.
 cv::Mat CoarseDetail(const cv::Mat& gray)
@@ -35,42 +30,50 @@ cv::Mat CoarseDetail(const cv::Mat& gray)
     return parts({1, 1, parts.cols - 2, parts.rows - 2});
 }
 
-// Row by row, since cv::resize would stay on one core for so few parts.
-cv::Mat LightOfParts(const cv::Mat& colors)
+// Enough of a frame to judge its light by. An average would lose the contrast.
+cv::Mat SomePixels(const cv::Mat& colors)
 {
-    cv::Mat_<cv::Vec3b> parts(kParts);
-    ForEachBand(parts.rows, int64_t(colors.total()) * 3 / parts.rows, [&](int64_t first, int64_t last) {
-        for (int y = int(first); y < last; ++y) {
-            const cv::Range rows(y * colors.rows / parts.rows, ((y + 1) * colors.rows - 1) / parts.rows + 1);
-            cv::Mat row = parts.row(y);
-            cv::resize(colors.rowRange(rows), row, row.size(), 0, 0, cv::INTER_AREA);
-        }
-    });
-    cv::Mat light;
-    parts.convertTo(light, CV_32F);
-    return light;
+    cv::Mat some;
+    cv::resize(colors, some, kParts * 8, 0, 0, cv::INTER_NEAREST);
+    return some;
 }
 
-// What blur keeps of a frame's light: the sum or, as most cameras show about its root, the sum of the squares.
-struct LightSums {
-    explicit LightSums(const cv::Mat& colors)
-    {
-        cv::Mat some; // of the pixels, which keep the contrast
-        cv::resize(colors, some, kParts * 8, 0, 0, cv::INTER_NEAREST);
-        cv::meanStdDev(some, mean, deviation);
-    }
+cv::Mat MeansOfParts(const cv::Mat& pixels)
+{
+    cv::Mat parts;
+    cv::resize(pixels, parts, kParts, 0, 0, cv::INTER_AREA);
+    parts.convertTo(parts, CV_32F, 1, 0.1); // never 0
+    return parts;
+}
 
-    // By how much the other is brighter: what is nearest to 1 between both ratios.
-    double RatioTo(const LightSums& other, int color) const
-    {
-        const double sums = other.mean[color] / std::max(mean[color], 0.1);
-        const double squares = std::hypot(other.mean[color], other.deviation[color]) /
-                               std::max(std::hypot(mean[color], deviation[color]), 0.1);
-        return std::clamp(1.0, std::min(sums, squares), std::max(sums, squares));
-    }
+// How much the light varies in each part and around it.
+cv::Mat ContrastOfParts(const cv::Mat& pixels)
+{
+    cv::Mat ranges;
+    cv::morphologyEx(pixels, ranges, cv::MORPH_GRADIENT, cv::Mat::ones(9, 9, CV_8U));
+    return MeansOfParts(ranges);
+}
 
-    cv::Scalar mean, deviation;
-};
+// By how much a colour was brighter. Blur keeps the sum of light or, as most cameras show about its root, that of the
+// squares: what is nearest to no change counts. A lamp or an exposure changes all parts alike, and blur the plain ones
+// least, so the ratio lies among those of their middle half.
+double RatioOfLight(const cv::Mat& now, const cv::Mat& then)
+{
+    const double sums = (cv::sum(then)[0] + 1) / (cv::sum(now)[0] + 1);
+    const double squares = (cv::norm(then) + 1) / (cv::norm(now) + 1);
+    const auto [least, most] = std::minmax({sums, squares});
+    const cv::Mat_<float> present = MeansOfParts(now), past = MeansOfParts(then);
+    const cv::Mat_<float> weights = (present + past) / (ContrastOfParts(now) + ContrastOfParts(then));
+    std::vector<std::pair<float, float>> parts; // their ratio and weight
+    for (int i = 0; i < kParts.area(); ++i)
+        parts.emplace_back(past(i) / present(i), weights(i));
+    std::ranges::sort(parts);
+    const auto ratioAt = [&](double share) -> double {
+        double weight = share * cv::sum(weights)[0];
+        return std::ranges::find_if(parts, [&](const auto& part) { return (weight -= part.second) <= 0; })->first;
+    };
+    return std::clamp(std::clamp(1.0, least, most), ratioAt(0.25), ratioAt(0.75));
+}
 
 class LiveEdf : public LiveEdfSession {
 public:
@@ -100,7 +103,8 @@ private:
     cv::Mat_<float> m_best;
     PackedDib m_first; // whose light the result has; the newest, until one has matched another
     bool m_hasMatched = false;
-    std::array<LightRatio, 3> m_ratios;
+    cv::Vec3f m_ratios;  // by how much each colour is brighter in the first frame than in the present one
+    cv::Point2f m_slope; // by how much more so at the right and lower borders of what they share than at the others
     FrameSignature m_reference;
     cv::Point2d m_referenceShift;
     cv::Point m_shift; // of the present frame in the result; whole pixels, as resampling would blur it
@@ -162,32 +166,29 @@ bool LiveEdf::Track()
     return true;
 }
 
-// Lamps and exposures change, and frames are darker at their rims: what is taken of a frame would show as a spot. Blur
-// spreads light, but keeps its sum and centre. False: where the first frame has light, too much is white or black.
+// What is taken of a frame would show as a spot if its light weren't the first one's. False: where that has light, too
+// much is white or black.
 bool LiveEdf::MatchLight(const cv::Mat& frame, const cv::Rect& covered)
 {
-    constexpr double kWhite = 250, kNotWhite = 240;
-    const cv::Mat seen = frame(covered - m_shift), known = ReadMat(m_first)(covered);
-    const cv::Mat present = LightOfParts(seen), first = LightOfParts(known);
-    const cv::Mat now = present.reshape(1), then = first.reshape(1);
+    constexpr double kWhite = 250, kNotWhite = 240, kDark = 32;
+    const cv::Mat present = SomePixels(frame(covered - m_shift)), first = SomePixels(ReadMat(m_first)(covered));
+    const cv::Mat now = MeansOfParts(present).reshape(1), then = MeansOfParts(first).reshape(1);
     const cv::Mat lost = ((now > kWhite) & (then < kNotWhite)) | (then > now * 4 + kDark);
-    if (cv::countNonZero(lost) > int(lost.total() / 20)) return false;
-    const LightSums sums(seen), wantedSums(known);
-    if (cv::sum(wantedSums.mean)[0] < 3 * kDark || cv::sum(sums.mean)[0] < cv::sum(sums.deviation)[0]) {
-        for (int c = 0; c < 3; ++c) // a few bright things on a dark ground don't tell how light is spread
-            m_ratios[size_t(c)] = LightRatio(sums.RatioTo(wantedSums, c), 0, 0);
-        return true;
-    }
-    cv::Mat window; // hides what blur carries over the border
-    cv::createHanningWindow(window, kParts, CV_32F);
+    if (cv::countNonZero(lost) > int(lost.total() / 10)) return false;
     for (int c = 0; c < 3; ++c) {
-        cv::Mat_<float> light, wanted;
+        cv::Mat light, wanted;
         cv::extractChannel(present, light, c);
         cv::extractChannel(first, wanted, c);
-        const cv::Moments is = cv::moments(light.mul(window)), be = cv::moments(wanted.mul(window));
-        const cv::Matx33d moments(is.m00, is.m10, is.m01, is.m10, is.m20, is.m11, is.m01, is.m11, is.m02);
-        m_ratios[size_t(c)] = moments.solve(LightRatio(be.m00, be.m10, be.m01));
+        m_ratios[c] = float(RatioOfLight(light, wanted));
     }
+    // Frames are darker at their rims, by half at most. Where the stage has moved, that shifts the centre of the light,
+    // and twice as far that of its squares, which blur keeps.
+    const cv::Moments is = cv::moments(now.mul(now)), be = cv::moments(then.mul(then));
+    const double right = (be.m10 / be.m00 - is.m10 / is.m00) * is.m00 / is.mu20 * now.cols / 2;
+    const double below = (be.m01 / be.m00 - is.m01 / is.m00) * is.m00 / is.mu02 * now.rows / 2;
+    const double mostRight = 2.0 * std::abs(m_shift.x) / covered.width;
+    const double mostBelow = 2.0 * std::abs(m_shift.y) / covered.height;
+    m_slope = cv::Point2d(std::clamp(right, -mostRight, mostRight), std::clamp(below, -mostBelow, mostBelow));
     return true;
 }
 
@@ -204,9 +205,7 @@ void LiveEdf::MeasureSharpness(const cv::Rect& covered)
         edges = cv::abs(edges);
     });
     cv::resize(m_edges, m_cells, cells, 0, 0, cv::INTER_AREA);
-    double ratio = 0; // in the middle
-    for (const LightRatio& each : m_ratios)
-        ratio += each.dot({1, kParts.width / 2.0, kParts.height / 2.0}) / 3;
+    const double ratio = cv::sum(m_ratios)[0] / 3;
     m_cells.convertTo(m_sharpness, CV_32F, std::min(1.0, ratio)); // a brighter frame isn't sharper
     cv::GaussianBlur(m_sharpness.mul(m_sharpness), m_sharpness, {}, m_rule.sigma);
 }
@@ -215,19 +214,15 @@ PackedDib LiveEdf::Blend(const cv::Mat& frame, const cv::Rect& covered) const
 {
     PackedDib blended = m_result; // the window may be painting the other
     cv::Mat result = EditMat(blended);
-    const cv::Point2d part(double(kParts.width) / covered.width, double(kParts.height) / covered.height); // of a pixel
+    const cv::Point2f step(m_slope.x / float(covered.width), m_slope.y / float(covered.height)); // to the next pixel
     ForEachBand(covered.height, covered.width * 16, [&](int64_t first, int64_t last) {
         for (int y = covered.y + int(first); y < covered.y + last; ++y) {
             const uint8_t *shares = m_shares.ptr(y, covered.x), *from = frame.ptr(y - m_shift.y, covered.x - m_shift.x);
             uint8_t* to = result.ptr(y, covered.x);
-            float ratios[3], steps[3]; // at the row's first pixel, and from one to the next
-            for (size_t c = 0; c < 3; ++c) {
-                ratios[c] = float(m_ratios[c].dot({1, part.x / 2 - 0.5, (y - covered.y + 0.5) * part.y - 0.5}));
-                steps[c] = float(m_ratios[c](1) * part.x);
-            }
+            const float left = 1 - m_slope.x / 2 - m_slope.y / 2 + step.y * float(y - covered.y);
             for (int x = 0; x < covered.width; ++x)
                 for (int c = 0; c < 3 && shares[x]; ++c) {
-                    const float light = float(from[3 * x + c]) * (ratios[c] + steps[c] * float(x));
+                    const float light = float(from[3 * x + c]) * m_ratios[c] * (left + step.x * float(x));
                     const float level = std::clamp(light, 0.0f, 255.0f), share = float(shares[x]) / 255;
                     to[3 * x + c] = uint8_t(to[3 * x + c] + (level - to[3 * x + c]) * share + 0.5f);
                 }

@@ -230,6 +230,8 @@ TEST_P(LiveEdf, KeepsWhatWasSharpInAnyFrameInTheLightOfTheFirst)
     const auto thereAndBack = [](double t) { return std::clamp(1.5 - std::abs(3 * t - 2) * 1.5, 0.0, 1.0); };
     cv::Mat edge = texture.clone(); // of a section; above it lies clear glass
     edge.rowRange(0, Slide::kHeight / 2) = cv::Scalar::all(60);
+    cv::Mat grains = Discs(8, 24, cv::Scalar::all(190));
+    grains.rowRange(0, Slide::kHeight / 2) = cv::Scalar::all(0);
     const auto pushed = [](double t) {
         return Sight{t > 0.52 && t < 0.88 ? 200 : std::min(6.0, 12 * t), t < 0.88 ? cv::Point() : cv::Point(330, 0)};
     };
@@ -318,6 +320,10 @@ TEST_P(LiveEdf, KeepsWhatWasSharpInAnyFrameInTheLightOfTheFirst)
         {"begun far out of focus", {0, pale, particles}, [](double t) { return Sight{20 - 30 * t}; }, 0},
         {"beads, begun out of focus by a camera with a gamma",
          {0, white, beads * 0.7, 0.02, 2},
+         [](double t) { return Sight{9 - 14 * t}; },
+         0},
+        {"bright grains beside plain ground, likewise",
+         {0, white * 50, grains, 0.02, 2},
          [](double t) { return Sight{9 - 14 * t}; },
          0},
         {"particles on two levels", {8, pale, particles}, [](double t) { return Sight{9 * t}; }, -1},
