@@ -15,29 +15,24 @@ SegmentationCategory ForLibrary(const CountCategory& category)
     return {category.param, MakeCountFilterParam(category.color, category.filter)};
 }
 
-void Cancel(std::shared_ptr<Progress>& job)
+void Cancel(NewestJob& job)
 {
-    if (job) job->Cancel();
-    job.reset();
+    job.next = nullptr;
+    if (job.running) job.running->Cancel();
 }
 
 // Runs work in place of the job before it, whose result is dropped even if it is already on its way.
-template <class Work, class Done>
-void Restart(std::shared_ptr<Progress>& job, JobRunner& jobs, QObject* receiver, Work work, Done done)
+template <class Work, class Done> void Restart(NewestJob& job, JobRunner& jobs, QObject* receiver, Work work, Done done)
 {
     Cancel(job);
-    job = std::make_shared<Progress>();
-    jobs.Run(
-        receiver,
-        [progress = job, work](Progress&) {
-            progress->ThrowIfCancelled();
-            return work(*progress);
-        },
-        [&job, progress = job, done](auto result) {
-            if (progress != job) return;
-            job.reset();
-            done(result.Take());
+    job.next = [=, &job, &jobs] {
+        job.running = jobs.Run(receiver, work, [&job, done](auto result) {
+            const auto ended = std::exchange(job.running, nullptr);
+            if (job.next) std::exchange(job.next, nullptr)();
+            if (!ended->IsCancelled()) done(result.Take());
         });
+    };
+    if (!job.running) std::exchange(job.next, nullptr)();
 }
 
 } // namespace

@@ -4,6 +4,14 @@
 #include "count/counttable.h"
 #include "view/viewlayer.h"
 
+// Work that newer work replaces. One job at a time, so that dragging doesn't pile them up: a cancelled one takes a
+// while to end.
+struct NewestJob {
+    std::shared_ptr<Progress> running; // may be cancelled
+    std::function<void()> next;        // starts once that has ended
+    explicit operator bool() const { return next || (running && !running->IsCancelled()); } // a result is to come
+};
+
 // The automatic count of one image: its categories, its session, and the objects that lie over it. The image's pixels
 // are never touched. Segmenting is a job that a newer one cancels; what was found before stays until it is done.
 //
@@ -87,7 +95,7 @@ private:
     std::shared_ptr<const SegmentationSession> m_counted;
     CountResult m_result;
     SharedSegmentation m_preview;
-    std::shared_ptr<Progress> m_job, m_previewJob;
+    NewestJob m_job, m_previewJob;
     std::vector<int> m_highlightedObjects; // ascending
     bool m_splitMode = false, m_countRoi = false;
     bool m_splitsAreExported = true; // as they are now

@@ -296,6 +296,23 @@ TEST_F(CountingTest, RegionFollowsTheSelection)
     EXPECT_EQ(Areas().size(), 3u);
 }
 
+TEST_F(CountingTest, DraggingTheRegionPilesUpNoCounts)
+{
+    Add(u"OTSU Dark"_s).accept();
+    PaneAction("ids_roi")->trigger();
+    Wait();
+    const auto latch = KeepWorkersBusy(shell);
+    std::vector<std::weak_ptr<const SegmentationResult>> steps; // a count keeps that of its region until it ends
+    for (int x = 0; x < 20; ++x) {
+        view->SetSelection(QRectF(x, 0, 100, 50));
+        steps.emplace_back(layer->StartSegmentation().dulex_segm_result());
+    }
+    EXPECT_EQ(std::ranges::count_if(steps, [](const auto& step) { return !step.expired(); }), 2);
+    latch->count_down();
+    view->SetSelection(QRectF(100, 0, 100, 50));
+    EXPECT_EQ(Areas(), Numbers({200}));
+}
+
 TEST_F(CountingTest, ColorCubeTakesClicksAndCancelRestoresTheResult)
 {
     CCountMethodDlg& cube = Add(u"Color Cube"_s);
