@@ -92,7 +92,11 @@ public:
         m_pause.callOnTimeout([this] { QCoreApplication::postEvent(this, new QEvent(QEvent::User)); });
     }
 
-    void SetParent(QWidget* parent) { m_parent = parent; }
+    void SetParent(QWidget* parent)
+    {
+        m_parent = parent;
+        m_hasWindow = parent;
+    }
     void SetDelayed(bool delayed) { m_isDelayed = delayed; }
 
     void Report(const Failure& failure)
@@ -113,7 +117,7 @@ public:
 
     void ShowLast()
     {
-        m_parent = nullptr;
+        SetParent(nullptr);
         m_pause.stop();
         customEvent(nullptr);
     }
@@ -177,8 +181,9 @@ private:
         if (active && active->isVisible()) active->activateWindow(); // what was refused can be corrected at once
     }
 
-    // Qt takes back the end of the program when another window is shown. So what fails then is told by ShowLast.
-    bool HasClosed() const { return m_parent && !m_parent->isVisible(); }
+    // Qt takes back the end of the program when another window is shown, and the next start would wait for the user. So
+    // what fails then is told by ShowLast.
+    bool HasClosed() const { return m_hasWindow && !(m_parent && m_parent->isVisible()); }
 
     // What fails with every frame would be back at once, and the user could never end it.
     bool IsPaused(const Message& message) const { return m_pause.isActive() && message.text == m_paused; }
@@ -188,6 +193,7 @@ private:
     QTimer m_pause;
 
     QPointer<QWidget> m_parent;
+    bool m_hasWindow = false; // also once that is gone
     bool m_isDelayed = false;
     std::list<Message> m_messages;
     bool m_showing = false; // those of other threads

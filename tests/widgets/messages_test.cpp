@@ -98,32 +98,34 @@ TEST_F(Messages, TheLastOfOtherThreadsAreShownWithoutAnEventLoop)
     EXPECT_EQ(shown, 1);
 }
 
-// Any window that is shown then would keep the program running without one.
+// Any window that is shown then would keep the program running without one, or hold up its next start.
 TEST_F(Messages, ThoseOfTheEndWaitUntilItHasEnded)
 {
-    QWidget frame;
-    frame.show();
-    InstallFailureMessages(&frame);
+    auto frame = std::make_unique<QWidget>();
+    frame->show();
+    InstallFailureMessages(frame.get());
     int shown = 0;
     const WithDialogs<QMessageBox> reader([&](QMessageBox& box) {
         ++shown;
         box.accept();
     });
     bool isLate = false;
-    QTimer::singleShot(0, &frame, [&] {
-        frame.close();
+    QTimer::singleShot(0, frame.get(), [&] {
+        frame->close();
         ReportFailure(Failure("ids_memory"));
         std::thread([] { ReportFailure(Failure("ids_errordata", {u"frame"_s})); }).join();
     });
-    QTimer::singleShot(5000, &frame, [&] {
+    QTimer::singleShot(5000, frame.get(), [&] {
         isLate = true;
         QApplication::exit();
     });
     QApplication::exec();
     EXPECT_FALSE(isLate);
+    frame.reset();
+    ReportFailure(Failure("ids_errorfile", {u"settings"_s}));
     EXPECT_EQ(shown, 0);
     ShowLastFailures();
-    EXPECT_EQ(shown, 2);
+    EXPECT_EQ(shown, 3);
 }
 
 TEST_F(Messages, ModelessDialogStaysInFront)
