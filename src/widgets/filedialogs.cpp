@@ -6,14 +6,14 @@
 #include "widgets/messages.h"
 
 #include <QDir>
-#include <QLibrary>
 #include <QRegularExpression>
 #include <QScopedValueRollback>
 #include <QSettings>
 #include <QStandardPaths>
 #include <QUrl>
 #include <future>
-#include <glib-object.h>
+#undef signals // GLib has a field of this name
+#include <gtk/gtk.h>
 #include <private/qguiapplication_p.h>
 #include <qpa/qplatformtheme.h>
 #include <qpa/qplatformthemefactory_p.h>
@@ -68,88 +68,66 @@ QString StartPlace(QStringList places)
     return place == newFile || named.suffix().isEmpty() ? place : QDir(place).filePath(named.fileName());
 }
 
-// GTK comes with Qt's part for it, and needn't be there.
-template <typename Function> static Function* GtkFunction(const char* name)
-{
-    return reinterpret_cast<Function*>(QLibrary::resolve(u"gtk-3"_s, 0, name));
-}
-
-static bool IsOfType(void* object, const char* type)
-{
-    return g_type_check_instance_is_a(static_cast<GTypeInstance*>(object), g_type_from_name(type));
-}
-
 // Qt would read each selected file for a preview, on the window's thread.
-static void LeaveOutPreview(void* dialog)
+static void LeaveOutPreview(GtkFileChooser* dialog)
 {
-    g_object_set(dialog, "preview-widget-active", FALSE, nullptr);
-    const guint preview = g_signal_lookup("update-preview", G_TYPE_FROM_INSTANCE(dialog));
+    gtk_file_chooser_set_preview_widget_active(dialog, FALSE);
+    const guint preview = g_signal_lookup("update-preview", GTK_TYPE_FILE_CHOOSER);
     if (const gulong reader = g_signal_handler_find(dialog, G_SIGNAL_MATCH_ID, preview, 0, nullptr, nullptr, nullptr))
         g_signal_handler_disconnect(dialog, reader);
 }
 
 // GTK selects a name only up to its dot, and none that comes with another type: who typed one would get both.
-static void SelectName(void* dialog)
+static void SelectName(GtkWindow* dialog)
 {
-    void* const name = GtkFunction<void*(void*)>("gtk_window_get_focus")(dialog);
-    if (IsOfType(name, "GtkEntry")) GtkFunction<void(void*, int, int)>("gtk_editable_select_region")(name, 0, -1);
+    GtkWidget* const name = gtk_window_get_focus(dialog);
+    if (GTK_IS_ENTRY(name)) gtk_editable_select_region(GTK_EDITABLE(name), 0, -1);
 }
 
 // GTK completes the beginning of a name when it has read the folder. That would change the name of a new file. And
 // where none is begun, it would add what all names have in common, and Return take (and make) that.
-static gboolean KeepsWhatIsTyped(void*, const char*, void* entry)
+static gboolean KeepsWhatIsTyped(GtkEntryCompletion*, const char*, GtkEntry* entry)
 {
-    constexpr int kSave = 1;
-    void* const dialog = GtkFunction<void*(void*)>("gtk_widget_get_toplevel")(entry);
-    const QByteArray typed = GtkFunction<const char*(void*)>("gtk_entry_get_text")(entry);
-    return GtkFunction<int(void*)>("gtk_file_chooser_get_action")(dialog) == kSave || typed.isEmpty() ||
+    GtkWidget* const dialog = gtk_widget_get_toplevel(GTK_WIDGET(entry));
+    const QByteArray typed = gtk_entry_get_text(entry);
+    return gtk_file_chooser_get_action(GTK_FILE_CHOOSER(dialog)) == GTK_FILE_CHOOSER_ACTION_SAVE || typed.isEmpty() ||
            typed.endsWith('/');
 }
 
 static gboolean PrepareShown(GSignalInvocationHint*, guint, const GValue* values, void*)
 {
     void* const shown = g_value_get_object(values);
-    if (IsOfType(shown, "GtkFileChooserEntry")) {
-        void* const completion = GtkFunction<void*(void*)>("gtk_entry_get_completion")(shown);
-        g_signal_connect(completion, "insert-prefix", G_CALLBACK(KeepsWhatIsTyped), shown);
-    }
-    if (IsOfType(shown, "GtkFileChooserDialog")) {
-        LeaveOutPreview(shown);
-        SelectName(shown);
+    if (GTK_IS_FILE_CHOOSER_DIALOG(shown)) {
+        LeaveOutPreview(GTK_FILE_CHOOSER(shown));
+        SelectName(GTK_WINDOW(shown));
         g_signal_connect(shown, "notify::filter", G_CALLBACK(SelectName), nullptr); // after Qt has heard of it
     }
+    GtkEntryCompletion* const completion = GTK_IS_ENTRY(shown) ? gtk_entry_get_completion(GTK_ENTRY(shown)) : nullptr;
+    if (completion) g_signal_connect(completion, "insert-prefix", G_CALLBACK(KeepsWhatIsTyped), shown);
     return TRUE; // for the next one, too
 }
 
-struct Gtk {
-    QPlatformTheme* theme = nullptr;
-    void* settings = nullptr;
-};
-
-// Nothing without a display, where GTK would end the program, or where a package is missing.
-static Gtk LoadGtk()
+// Nothing without a display, where GTK would end the program, or where Qt's part for it is missing.
+static QPlatformTheme* LoadGtk()
 {
     const QString display = QGuiApplication::platformName();
-    if (!(display == u"xcb"_s || display.startsWith(u"wayland"_s))) return {};
-    const auto settings = GtkFunction<void*()>("gtk_settings_get_default");
-    if (!settings) return {};
-    if (!settings()) GtkFunction<void()>("gtk_disable_setlocale")(); // it would put commas into the numbers of files
+    if (!(display == u"xcb"_s || display.startsWith(u"wayland"_s))) return nullptr;
+    if (!gtk_settings_get_default()) gtk_disable_setlocale(); // it would put commas into the numbers of files
     QPlatformTheme* const theme = QPlatformThemeFactory::create(u"gtk3"_s);
-    if (!theme) return {};
-    const GType widgets = GtkFunction<GType()>("gtk_widget_get_type")();
-    g_type_class_ref(widgets);
-    g_signal_add_emission_hook(g_signal_lookup("show", widgets), 0, PrepareShown, nullptr, nullptr);
-    return {theme, settings()};
+    if (!theme) return nullptr;
+    g_type_class_ref(GTK_TYPE_WIDGET);
+    g_signal_add_emission_hook(g_signal_lookup("show", GTK_TYPE_WIDGET), 0, PrepareShown, nullptr, nullptr);
+    return theme;
 }
 
 QFileDialog MakeFileDialog(QWidget* parent, const QString& title, const QStringList& places, const QString& filter)
 {
     const QString place = StartPlace(places); // first: GTK looks for its settings in the user's home
-    static const Gtk gtk = LoadGtk();
-    if (gtk.theme) g_object_set(gtk.settings, "gtk-application-prefer-dark-theme", gboolean(IsDark()), nullptr);
+    static QPlatformTheme* const gtk = LoadGtk();
+    if (gtk) g_object_set(gtk_settings_get_default(), "gtk-application-prefer-dark-theme", gboolean(IsDark()), nullptr);
     // A new dialog takes the desktop's from this. All else, such as fonts and keys, stays as the desktop has it.
     QPlatformTheme*& theme = QGuiApplicationPrivate::platform_theme;
-    const QScopedValueRollback desktops(theme, gtk.theme ? gtk.theme : theme);
+    const QScopedValueRollback desktops(theme, gtk ? gtk : theme);
     return QFileDialog(parent, title, place, filter);
 }
 
