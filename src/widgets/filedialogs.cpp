@@ -84,6 +84,36 @@ static void SelectName(GtkWindow* dialog)
     if (GTK_IS_ENTRY(name)) gtk_editable_select_region(GTK_EDITABLE(name), 0, -1);
 }
 
+// Whether the user looks for a file by a part of its name: he has begun to search, or sees recent files.
+static bool IsSearching(GtkFileChooser* files)
+{
+    gboolean hasBegun = FALSE;
+    g_object_get(files, "search-mode", &hasBegun, nullptr);
+    g_autofree char* folder = gtk_file_chooser_get_current_folder(files);
+    return hasBegun || !folder;
+}
+
+// Also the first part of one, such as a dead key.
+static bool IsLetter(GdkEventKey* key)
+{
+    static GtkIMContext* const letters = gtk_im_context_simple_new();
+    const bool isLetter = gtk_im_context_filter_keypress(letters, key);
+    gtk_im_context_reset(letters);
+    return isLetter && key->keyval != GDK_KEY_space; // that opens the selected file
+}
+
+// GTK would search for what is typed over the files, and open the first one that has it anywhere in its name. So its
+// field for the name opens.
+static gboolean TypeName(GtkWindow* dialog, GdkEventKey* key)
+{
+    GtkWidget* const focus = gtk_window_get_focus(dialog);
+    GtkWidget* const files = focus ? gtk_widget_get_ancestor(focus, GTK_TYPE_FILE_CHOOSER_WIDGET) : nullptr;
+    if (!files || GTK_IS_ENTRY(focus) || !IsLetter(key) || IsSearching(GTK_FILE_CHOOSER(files))) return FALSE;
+    g_signal_emit_by_name(files, "location-popup", "");
+    gtk_widget_realize(gtk_window_get_focus(dialog)); // it takes this key, also where it isn't seen yet
+    return FALSE;
+}
+
 // GTK completes the beginning of a name when it has read the folder. That would change the name of a new file. And
 // where none is begun, it would add what all names have in common, and Return take (and make) that.
 static gboolean KeepsWhatIsTyped(GtkEntryCompletion*, const char*, GtkEntry* entry)
@@ -101,6 +131,7 @@ static gboolean PrepareShown(GSignalInvocationHint*, guint, const GValue* values
         LeaveOutPreview(GTK_FILE_CHOOSER(shown));
         SelectName(GTK_WINDOW(shown));
         g_signal_connect(shown, "notify::filter", G_CALLBACK(SelectName), nullptr); // after Qt has heard of it
+        g_signal_connect(shown, "key-press-event", G_CALLBACK(TypeName), nullptr);
     }
     GtkEntryCompletion* const completion = GTK_IS_ENTRY(shown) ? gtk_entry_get_completion(GTK_ENTRY(shown)) : nullptr;
     if (completion) g_signal_connect(completion, "insert-prefix", G_CALLBACK(KeepsWhatIsTyped), shown);
@@ -139,8 +170,9 @@ QStringList ChooseOpenPaths(QFileDialog& dialog)
     while (dialog.exec() == QDialog::Accepted) {
         const QStringList paths = dialog.selectedFiles();
         const QString first = paths.value(0);
-        const auto isRight = [=] { return QFileInfo::exists(first) && QFileInfo(first).isDir() == isFolder; };
-        if (AnswerOr(true, isRight)) return paths;
+        const auto isThere = [=] { return QFileInfo::exists(first); };
+        if (AnswerOr(true, [=] { return isThere() && QFileInfo(first).isDir() == isFolder; })) return paths;
+        if (!AnswerOr(true, isThere)) ShowMessage(dialog.parentWidget(), glossan_string("ids_filenofound", {first}));
         dialog.setDirectory(StartPlace({first, QFileInfo(first).path()}));
     }
     return {};

@@ -1,11 +1,13 @@
 #include "app/settings.h"
 #include "files/formats/imagefile.h"
 #include "harduse/workplace.h"
+#include "platform/glossan/glossan.h"
 #include "silentdrive.h"
 #include "waituntil.h"
 #include "widgets/filedialogs.h"
 
 #include <QFileDialog>
+#include <QMessageBox>
 #include <QProcess>
 #include <QTemporaryDir>
 
@@ -68,6 +70,32 @@ TEST(GtkDialogs, OpenAndSaveAPictureByKeysBesideASilentDrive)
     user.Choose("ids_menusaveas");
     EXPECT_EQ(user.Front().window->Path().toStdString(), folder.toStdString() + "/12\" wafer.tif");
     EXPECT_FALSE(silent.HasFrozenWindow());
+}
+
+TEST(GtkDialogs, ATypedNameOpensThatFileOrNone)
+{
+    if (QGuiApplication::platformName() != u"xcb"_s) GTEST_SKIP() << "no display";
+    Workplace user(false);
+    const QString folder = user.Path(u"cells"_s) + u'/';
+    QDir().mkdir(folder);
+    for (const QString& name : {u"blue cells.png"_s, u"cells.png"_s, u"une étude.png"_s, u"étude.png"_s})
+        SaveImageFile(folder + name, Workplace::Picture(0), {}, {});
+    user.GetServices().profile.Set(ShellSettings::kOpenFolder, folder);
+    const QStringList accented{u"key"_s, u"ctrl+shift+u"_s, u"e"_s, u"9"_s, u"space"_s, u"type"_s, u"tude.png"_s};
+    QList<QStringList> typed{{u"type"_s, u"lost.png"_s}, {u"type"_s, u"cells.png"_s}, accented};
+    QString message;
+    user.onDialog = [&](QDialog& dialog) {
+        if (const auto* box = qobject_cast<QMessageBox*>(&dialog))
+            message = box->text();
+        else if (!typed.isEmpty())
+            return ConfirmGtkDialog(dialog, typed.takeFirst());
+        dialog.reject();
+    };
+    for (const QString& name : {u"cells.png"_s, u"étude.png"_s}) {
+        user.Choose("ids_menuopen");
+        WaitFor("the picture", [&] { return user.Front().window && user.Front().window->Path() == folder + name; });
+    }
+    EXPECT_EQ(message, glossan_string("ids_filenofound", {folder + u"lost.png"_s}));
 }
 
 TEST(GtkDialogs, ATypedFolderIsTakenAsItIs)
