@@ -77,11 +77,15 @@ static void LeaveOutPreview(GtkFileChooser* dialog)
         g_signal_handler_disconnect(dialog, reader);
 }
 
-// GTK selects a name only up to its dot, and none that comes with another type: who typed one would get both.
-static void SelectName(GtkWindow* dialog)
+// GTK selects a name only up to its dot, and none that comes with another type: who typed one would get both. And it
+// would drop a list of the names that are there over the folders.
+static void PrepareNewName(GtkWindow* dialog)
 {
     GtkWidget* const name = gtk_window_get_focus(dialog);
-    if (GTK_IS_ENTRY(name)) gtk_editable_select_region(GTK_EDITABLE(name), 0, -1);
+    GtkEntryCompletion* const completion = GTK_IS_ENTRY(name) ? gtk_entry_get_completion(GTK_ENTRY(name)) : nullptr;
+    if (!completion) return;
+    gtk_editable_select_region(GTK_EDITABLE(name), 0, -1);
+    gtk_entry_completion_set_popup_completion(completion, FALSE);
 }
 
 // Whether the user looks for a file by a part of its name: he has begun to search, or sees recent files.
@@ -129,8 +133,8 @@ static gboolean PrepareShown(GSignalInvocationHint*, guint, const GValue* values
     void* const shown = g_value_get_object(values);
     if (GTK_IS_FILE_CHOOSER_DIALOG(shown)) {
         LeaveOutPreview(GTK_FILE_CHOOSER(shown));
-        SelectName(GTK_WINDOW(shown));
-        g_signal_connect(shown, "notify::filter", G_CALLBACK(SelectName), nullptr); // after Qt has heard of it
+        PrepareNewName(GTK_WINDOW(shown));
+        g_signal_connect(shown, "notify::filter", G_CALLBACK(PrepareNewName), nullptr); // after Qt has heard of it
         g_signal_connect(shown, "key-press-event", G_CALLBACK(TypeName), nullptr);
     }
     GtkEntryCompletion* const completion = GTK_IS_ENTRY(shown) ? gtk_entry_get_completion(GTK_ENTRY(shown)) : nullptr;

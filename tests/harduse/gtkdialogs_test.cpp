@@ -121,6 +121,8 @@ TEST(GtkDialogs, ATypedFolderIsTakenAsItIs)
     QTimer::singleShot(0, &saving, [&] {
         EXPECT_TRUE(WaitUntil([&] { return PressInGtkDialog(saving, {u"type"_s, folder.filePath(u"scans/"_s)}); }));
         QTest::qWait(1000); // until GTK has read the folder
+        const QStringList nameless{u"search"_s, u"--onlyvisible"_s, u"--name"_s, u"^test_harduse$"_s};
+        EXPECT_NE(QProcess::execute(u"xdotool"_s, nameless), 0) << "a list of names covers the folders";
         PressInGtkDialog(saving, {u"key"_s, u"Return"_s});
         QTest::qWait(1000);
         EXPECT_NE(QFileInfo(saving.selectedFiles().value(0)).fileName(), u"pcb_"_s) << "nobody has given this name";
