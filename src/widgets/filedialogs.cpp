@@ -150,8 +150,10 @@ static QPlatformTheme* LoadGtk()
     if (!gtk_settings_get_default()) gtk_disable_setlocale(); // it would put commas into the numbers of files
     QPlatformTheme* const theme = QPlatformThemeFactory::create(u"gtk3"_s);
     if (!theme) return nullptr;
-    g_type_class_ref(GTK_TYPE_WIDGET);
+    g_type_class_ref(GTK_TYPE_BUTTON);
     g_signal_add_emission_hook(g_signal_lookup("show", GTK_TYPE_WIDGET), 0, PrepareShown, nullptr, nullptr);
+    // After Return, the dialog would stay for half a second to show its button pressed.
+    g_signal_override_class_handler("activate", GTK_TYPE_BUTTON, G_CALLBACK(gtk_button_clicked));
     return theme;
 }
 

@@ -98,6 +98,27 @@ TEST(GtkDialogs, ATypedNameOpensThatFileOrNone)
     EXPECT_EQ(message, glossan_string("ids_filenofound", {folder + u"lost.png"_s}));
 }
 
+// Else what is typed next still goes into the name.
+TEST(GtkDialogs, ReturnClosesThemAtOnce)
+{
+    if (QGuiApplication::platformName() != u"xcb"_s) GTEST_SKIP() << "no display";
+    const QTemporaryDir folder;
+    bool isAtOnce = false;
+    for (int tries = 0; tries < 10 && !isAtOnce; ++tries) { // a busy machine is slow, but not every time
+        QFileDialog dialog = MakeFileDialog(nullptr, u"New file"_s, {folder.path()});
+        dialog.setAcceptMode(QFileDialog::AcceptSave);
+        dialog.selectFile(u"first"_s);
+        QTimer::singleShot(0, &dialog, [&] {
+            QTest::qWait(1000); // until GTK has read the folder
+            PressInGtkDialog(dialog, {u"key"_s, u"Return"_s});
+            isAtOnce = QTest::qWaitFor([&] { return !dialog.isVisible(); }, 200);
+            dialog.reject();
+        });
+        dialog.exec();
+    }
+    EXPECT_TRUE(isAtOnce);
+}
+
 TEST(GtkDialogs, ATypedFolderIsTakenAsItIs)
 {
     if (QGuiApplication::platformName() != u"xcb"_s) GTEST_SKIP() << "no display";
