@@ -88,13 +88,13 @@ static void PrepareNewName(GtkWindow* dialog)
     gtk_entry_completion_set_popup_completion(completion, FALSE);
 }
 
-// Whether the user looks for a file by a part of its name: he has begun to search, or sees recent files.
+// Whether the user looks for something by a part of its name: a folder, a recent file, or what he has begun to search.
 static bool IsSearching(GtkFileChooser* files)
 {
     gboolean hasBegun = FALSE;
     g_object_get(files, "search-mode", &hasBegun, nullptr);
     g_autofree char* folder = gtk_file_chooser_get_current_folder(files);
-    return hasBegun || !folder;
+    return hasBegun || !folder || gtk_file_chooser_get_action(files) == GTK_FILE_CHOOSER_ACTION_SELECT_FOLDER;
 }
 
 // Also the first part of one, such as a dead key.
@@ -103,19 +103,18 @@ static bool IsLetter(GdkEventKey* key)
     static GtkIMContext* const letters = gtk_im_context_simple_new();
     const bool isLetter = gtk_im_context_filter_keypress(letters, key);
     gtk_im_context_reset(letters);
-    return isLetter && key->keyval != GDK_KEY_space; // that opens the selected file
+    return isLetter;
 }
 
 // GTK would search for what is typed over the files, and open the first one that has it anywhere in its name. So its
-// field for the name opens.
-static gboolean TypeName(GtkWindow* dialog, GdkEventKey* key)
+// field for the name takes that.
+static gboolean TypeName(GtkFileChooser* files, GdkEventKey* key)
 {
-    GtkWidget* const focus = gtk_window_get_focus(dialog);
-    GtkWidget* const files = focus ? gtk_widget_get_ancestor(focus, GTK_TYPE_FILE_CHOOSER_WIDGET) : nullptr;
-    if (!files || GTK_IS_ENTRY(focus) || !IsLetter(key) || IsSearching(GTK_FILE_CHOOSER(files))) return FALSE;
+    if (IsSearching(files) || !IsLetter(key)) return FALSE;
     g_signal_emit_by_name(files, "location-popup", "");
-    gtk_widget_realize(gtk_window_get_focus(dialog)); // it takes this key, also where it isn't seen yet
-    return FALSE;
+    GtkWidget* const name = gtk_window_get_focus(GTK_WINDOW(gtk_widget_get_toplevel(GTK_WIDGET(files))));
+    gtk_widget_realize(name); // it may not be seen yet
+    return gtk_widget_event(name, reinterpret_cast<GdkEvent*>(key));
 }
 
 // GTK completes the beginning of a name when it has read the folder. That would change the name of a new file. And
@@ -135,8 +134,8 @@ static gboolean PrepareShown(GSignalInvocationHint*, guint, const GValue* values
         LeaveOutPreview(GTK_FILE_CHOOSER(shown));
         PrepareNewName(GTK_WINDOW(shown));
         g_signal_connect(shown, "notify::filter", G_CALLBACK(PrepareNewName), nullptr); // after Qt has heard of it
-        g_signal_connect(shown, "key-press-event", G_CALLBACK(TypeName), nullptr);
     }
+    if (GTK_IS_FILE_CHOOSER_WIDGET(shown)) g_signal_connect(shown, "key-press-event", G_CALLBACK(TypeName), nullptr);
     GtkEntryCompletion* const completion = GTK_IS_ENTRY(shown) ? gtk_entry_get_completion(GTK_ENTRY(shown)) : nullptr;
     if (completion) g_signal_connect(completion, "insert-prefix", G_CALLBACK(KeepsWhatIsTyped), shown);
     return TRUE; // for the next one, too
