@@ -17,6 +17,8 @@ struct FusionRule {
 };
 constexpr FusionRule kRules[]{{1.5, 1.0f, 1.1f}, {2, 0.9f, 1.4f}, {4, 1.0f, 1.1f}};
 
+constexpr double kWhite = 250; // from here on, light may be lost
+
 // Light is compared in so many parts of what two frames share.
 const cv::Size kParts(32, 24);
 
@@ -46,24 +48,27 @@ cv::Mat MeansOfParts(const cv::Mat& pixels)
     return parts;
 }
 
-// How much the light varies in each part and around it.
-cv::Mat ContrastOfParts(const cv::Mat& pixels)
+// How bright each part is beside how much its light varies, there and around it.
+cv::Mat PlainnessOfParts(const cv::Mat& pixels)
 {
+    constexpr double kNoise = 5;
     cv::Mat ranges;
     cv::morphologyEx(pixels, ranges, cv::MORPH_GRADIENT, cv::Mat::ones(9, 9, CV_8U));
-    return MeansOfParts(ranges);
+    return MeansOfParts(pixels) / (MeansOfParts(ranges) + kNoise);
 }
 
 // By how much a colour was brighter. Blur keeps the sum of light or, as most cameras show about its root, that of the
-// squares: what is nearest to no change counts. A lamp or an exposure changes all parts alike, and blur the plain ones
-// least, so the ratio lies among those of their middle half.
+// squares: what is nearest to no change counts. But a lamp or an exposure changes plain parts as much as others, and
+// blur hardly does: so the ratio lies among theirs, without the tenth at either end.
 double RatioOfLight(const cv::Mat& now, const cv::Mat& then)
 {
     const double sums = (cv::sum(then)[0] + 1) / (cv::sum(now)[0] + 1);
     const double squares = (cv::norm(then) + 1) / (cv::norm(now) + 1);
     const auto [least, most] = std::minmax({sums, squares});
     const cv::Mat_<float> present = MeansOfParts(now), past = MeansOfParts(then);
-    const cv::Mat_<float> weights = (present + past) / (ContrastOfParts(now) + ContrastOfParts(then));
+    cv::Mat_<float> weights = PlainnessOfParts(now).mul(PlainnessOfParts(then));
+    weights.setTo(0.01, cv::max(present, past) > kWhite); // these only count where there are no others
+
     std::vector<std::pair<float, float>> parts; // their ratio and weight
     for (int i = 0; i < kParts.area(); ++i)
         parts.emplace_back(past(i) / present(i), weights(i));
@@ -72,7 +77,7 @@ double RatioOfLight(const cv::Mat& now, const cv::Mat& then)
         double weight = share * cv::sum(weights)[0];
         return std::ranges::find_if(parts, [&](const auto& part) { return (weight -= part.second) <= 0; })->first;
     };
-    return std::clamp(std::clamp(1.0, least, most), ratioAt(0.25), ratioAt(0.75));
+    return std::clamp(std::clamp(1.0, least, most), ratioAt(0.1), ratioAt(0.9));
 }
 
 class LiveEdf : public LiveEdfSession {
@@ -170,7 +175,7 @@ bool LiveEdf::Track()
 // much is white or black.
 bool LiveEdf::MatchLight(const cv::Mat& frame, const cv::Rect& covered)
 {
-    constexpr double kWhite = 250, kNotWhite = 240, kDark = 32;
+    constexpr double kNotWhite = 240, kDark = 32;
     const cv::Mat present = SomePixels(frame(covered - m_shift)), first = SomePixels(ReadMat(m_first)(covered));
     const cv::Mat now = MeansOfParts(present).reshape(1), then = MeansOfParts(first).reshape(1);
     const cv::Mat lost = ((now > kWhite) & (then < kNotWhite)) | (then > now * 4 + kDark);
@@ -182,7 +187,7 @@ bool LiveEdf::MatchLight(const cv::Mat& frame, const cv::Rect& covered)
         m_ratios[c] = float(RatioOfLight(light, wanted));
     }
     // Frames are darker at their rims, by half at most. Where the stage has moved, that shifts the centre of the light,
-    // and twice as far that of its squares, which blur keeps.
+    // and twice as far that of its squares, which blur keeps. The colours are alike in this, and lie side by side.
     const cv::Moments is = cv::moments(now.mul(now)), be = cv::moments(then.mul(then));
     const double right = (be.m10 / be.m00 - is.m10 / is.m00) * is.m00 / is.mu20 * now.cols / 2;
     const double below = (be.m01 / be.m00 - is.m01 / is.m00) * is.m00 / is.mu02 * now.rows / 2;

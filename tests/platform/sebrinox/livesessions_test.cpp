@@ -322,6 +322,12 @@ TEST_P(LiveEdf, KeepsWhatWasSharpInAnyFrameInTheLightOfTheFirst)
          {0, white, beads * 0.7, 0.02, 2},
          [](double t) { return Sight{9 - 14 * t}; },
          0},
+        {"nuclei on black, exposed longer while focusing",
+         {0, black, Discs(10, 60, cv::Scalar::all(100))},
+         [&](double t) {
+             return Sight{5 - 9 * t, {}, white * (t > 0.4 ? 2 : 1)};
+         },
+         0},
         {"bright grains beside plain ground, likewise",
          {0, white * 50, grains, 0.02, 2},
          [](double t) { return Sight{9 - 14 * t}; },
