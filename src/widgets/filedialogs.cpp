@@ -88,26 +88,27 @@ static void PrepareNewName(GtkWindow* dialog)
     gtk_entry_completion_set_popup_completion(completion, FALSE);
 }
 
-// Whether the user looks for something by a part of its name: a folder, a recent file, or what he has begun to search.
+// Whether GTK is to search: for a recent file, or where the user has begun to. In dialogs for folders, its field would
+// make a folder of a mistyped name, and in those for saving, lose the name that is there.
 static bool IsSearching(GtkFileChooser* files)
 {
     gboolean hasBegun = FALSE;
     g_object_get(files, "search-mode", &hasBegun, nullptr);
     g_autofree char* folder = gtk_file_chooser_get_current_folder(files);
-    return hasBegun || !folder || gtk_file_chooser_get_action(files) == GTK_FILE_CHOOSER_ACTION_SELECT_FOLDER;
+    return hasBegun || !folder || gtk_file_chooser_get_action(files) != GTK_FILE_CHOOSER_ACTION_OPEN;
 }
 
-// Also the first part of one, such as a dead key.
+// An input method tells, since some letters begin with a dead key or a shortcut.
 static bool IsLetter(GdkEventKey* key)
 {
     static GtkIMContext* const letters = gtk_im_context_simple_new();
     const bool isLetter = gtk_im_context_filter_keypress(letters, key);
     gtk_im_context_reset(letters);
-    return isLetter;
+    return isLetter && key->keyval != GDK_KEY_space; // that presses buttons
 }
 
-// GTK would search for what is typed over the files, and open the first one that has it anywhere in its name. So its
-// field for the name takes that.
+// GTK would search for what is typed beside its fields, and open the first file that has it anywhere in its name. So
+// its field for the name takes that.
 static gboolean TypeName(GtkFileChooser* files, GdkEventKey* key)
 {
     if (IsSearching(files) || !IsLetter(key)) return FALSE;
@@ -149,9 +150,9 @@ static QPlatformTheme* LoadGtk()
     if (!gtk_settings_get_default()) gtk_disable_setlocale(); // it would put commas into the numbers of files
     QPlatformTheme* const theme = QPlatformThemeFactory::create(u"gtk3"_s);
     if (!theme) return nullptr;
-    g_type_class_ref(GTK_TYPE_BUTTON);
+    g_type_class_ref(GTK_TYPE_BUTTON); // what follows needs these classes to be there
     g_signal_add_emission_hook(g_signal_lookup("show", GTK_TYPE_WIDGET), 0, PrepareShown, nullptr, nullptr);
-    // After Return, the dialog would stay for half a second to show its button pressed.
+    // After Return, the dialog would stay for half a second to show its button pressed. So no button does.
     g_signal_override_class_handler("activate", GTK_TYPE_BUTTON, G_CALLBACK(gtk_button_clicked));
     return theme;
 }
@@ -167,6 +168,16 @@ QFileDialog MakeFileDialog(QWidget* parent, const QString& title, const QStringL
     return QFileDialog(parent, title, place, filter);
 }
 
+// GTK tells capitals from small letters, and cameras write capitals. Empty: there is no such file.
+static QString FileInAnyCase(const QString& path)
+{
+    const QFileInfo typed(path);
+    const QStringList names = typed.dir().entryList(QDir::Files);
+    const auto isMeant = [&](const QString& name) { return name.compare(typed.fileName(), Qt::CaseInsensitive) == 0; };
+    const auto meant = std::ranges::find_if(names, isMeant);
+    return meant == names.end() ? QString() : typed.dir().filePath(*meant);
+}
+
 // GTK's takes a folder for a file, and the name of nothing.
 QStringList ChooseOpenPaths(QFileDialog& dialog)
 {
@@ -177,7 +188,11 @@ QStringList ChooseOpenPaths(QFileDialog& dialog)
         const QString first = paths.value(0);
         const auto isThere = [=] { return QFileInfo::exists(first); };
         if (AnswerOr(true, [=] { return isThere() && QFileInfo(first).isDir() == isFolder; })) return paths;
-        if (!AnswerOr(true, isThere)) ShowMessage(dialog.parentWidget(), glossan_string("ids_filenofound", {first}));
+        if (!AnswerOr(true, isThere)) {
+            const QString meant = AnswerOr(QString(), [=] { return FileInAnyCase(first); });
+            if (!meant.isEmpty()) return {meant};
+            ShowMessage(dialog.parentWidget(), glossan_string("ids_filenofound", {first}));
+        }
         dialog.setDirectory(StartPlace({first, QFileInfo(first).path()}));
     }
     return {};
