@@ -12,11 +12,14 @@
 #include <QStandardPaths>
 #include <QUrl>
 #include <future>
-#undef signals // GLib has a field of this name
-#include <gtk/gtk.h>
 #include <private/qguiapplication_p.h>
 #include <qpa/qplatformtheme.h>
 #include <qpa/qplatformthemefactory_p.h>
+
+#pragma push_macro("signals") // GLib has a field of this name
+#undef signals
+#include <gtk/gtk.h>
+#pragma pop_macro("signals")
 
 using namespace Qt::StringLiterals;
 
@@ -138,7 +141,10 @@ static gboolean PrepareShown(GSignalInvocationHint*, guint, const GValue* values
     }
     if (GTK_IS_FILE_CHOOSER_WIDGET(shown)) g_signal_connect(shown, "key-press-event", G_CALLBACK(TypeName), nullptr);
     GtkEntryCompletion* const completion = GTK_IS_ENTRY(shown) ? gtk_entry_get_completion(GTK_ENTRY(shown)) : nullptr;
-    if (completion) g_signal_connect(completion, "insert-prefix", G_CALLBACK(KeepsWhatIsTyped), shown);
+    if (completion) {
+        gtk_entry_completion_set_popup_single_match(completion, TRUE); // else Down would leave it for the first file
+        g_signal_connect(completion, "insert-prefix", G_CALLBACK(KeepsWhatIsTyped), shown);
+    }
     return TRUE; // for the next one, too
 }
 
@@ -168,14 +174,12 @@ QFileDialog MakeFileDialog(QWidget* parent, const QString& title, const QStringL
     return QFileDialog(parent, title, place, filter);
 }
 
-// GTK tells capitals from small letters, and cameras write capitals. Empty: there is no such file.
+// The only file that begins so. GTK completes names, but tells capitals from small letters, and cameras write capitals.
 static QString FileInAnyCase(const QString& path)
 {
     const QFileInfo typed(path);
-    const QStringList names = typed.dir().entryList(QDir::Files);
-    const auto isMeant = [&](const QString& name) { return name.compare(typed.fileName(), Qt::CaseInsensitive) == 0; };
-    const auto meant = std::ranges::find_if(names, isMeant);
-    return meant == names.end() ? QString() : typed.dir().filePath(*meant);
+    const QStringList names = typed.dir().entryList({typed.fileName() + u'*'}, QDir::Files);
+    return names.size() == 1 ? typed.dir().filePath(names.first()) : QString();
 }
 
 // GTK's takes a folder for a file, and the name of nothing.

@@ -83,8 +83,7 @@ TEST(GtkDialogs, ATypedNameOpensThatFileOrNone)
         SaveImageFile(folder + name, Workplace::Picture(0), {}, {});
     user.GetServices().profile.Set(ShellSettings::kOpenFolder, folder);
     const QStringList accented{u"key"_s, u"ctrl+shift+u"_s, u"e"_s, u"9"_s, u"space"_s, u"type"_s, u"tude.png"_s};
-    QList<QStringList> typed{
-        {u"type"_s, u"lost.png"_s}, {u"type"_s, u"cells.png"_s}, accented, {u"type"_s, u"img_2.png"_s}};
+    QList<QStringList> typed{{u"type"_s, u"lost.png"_s}, {u"type"_s, u"cells.png"_s}, accented, {u"type"_s, u"img"_s}};
     QString message;
     user.onDialog = [&](QDialog& dialog) {
         if (const auto* box = qobject_cast<QMessageBox*>(&dialog))
