@@ -174,12 +174,18 @@ QFileDialog MakeFileDialog(QWidget* parent, const QString& title, const QStringL
     return QFileDialog(parent, title, place, filter);
 }
 
-// The only file that begins so. GTK completes names, but tells capitals from small letters, and cameras write capitals.
+// The file of this name, or the only one that has it before its extension. GTK tells capitals from small letters, and
+// cameras write capitals.
 static QString FileInAnyCase(const QString& path)
 {
     const QFileInfo typed(path);
-    const QStringList names = typed.dir().entryList({typed.fileName() + u'*'}, QDir::Files);
-    return names.size() == 1 ? typed.dir().filePath(names.first()) : QString();
+    const auto isTyped = [&](const QString& name) { return name.compare(typed.fileName(), Qt::CaseInsensitive) == 0; };
+    QStringList alike;
+    for (const QString& name : typed.dir().entryList(QDir::Files)) {
+        if (isTyped(name)) return typed.dir().filePath(name);
+        if (isTyped(QFileInfo(name).completeBaseName())) alike << name;
+    }
+    return alike.size() == 1 ? typed.dir().filePath(alike.first()) : QString();
 }
 
 // GTK's takes a folder for a file, and the name of nothing.

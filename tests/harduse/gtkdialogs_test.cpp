@@ -79,11 +79,12 @@ TEST(GtkDialogs, ATypedNameOpensThatFileOrNone)
     const QString folder = user.Path(u"cells"_s) + u'/';
     QDir().mkdir(folder);
     for (const QString& name :
-         {u"blue cells.png"_s, u"cells.png"_s, u"une étude.png"_s, u"étude.png"_s, u"IMG_2.PNG"_s})
+         {u"blue cells.png"_s, u"cells.png"_s, u"une étude.png"_s, u"étude.png"_s, u"IMG_2.PNG"_s, u"IMG_20.PNG"_s})
         SaveImageFile(folder + name, Workplace::Picture(0), {}, {});
     user.GetServices().profile.Set(ShellSettings::kOpenFolder, folder);
     const QStringList accented{u"key"_s, u"ctrl+shift+u"_s, u"e"_s, u"9"_s, u"space"_s, u"type"_s, u"tude.png"_s};
-    QList<QStringList> typed{{u"type"_s, u"lost.png"_s}, {u"type"_s, u"cells.png"_s}, accented, {u"type"_s, u"img"_s}};
+    QList<QStringList> typed{
+        {u"type"_s, u"lost.png"_s}, {u"type"_s, u"cells.png"_s}, accented, {u"type"_s, u"img_2"_s}};
     QString message;
     user.onDialog = [&](QDialog& dialog) {
         if (const auto* box = qobject_cast<QMessageBox*>(&dialog))
