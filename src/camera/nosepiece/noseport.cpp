@@ -4,6 +4,7 @@
 #include "platform/glossan/glossan.h"
 
 #include <QSerialPort>
+#include <poll.h>
 #include <termios.h>
 
 namespace {
@@ -17,15 +18,13 @@ NosePort::NosePort(const QString& name, NoseProtocol protocol, std::vector<int> 
     Open();
     connect(m_port, &QSerialPort::readyRead, this, &NosePort::OnData);
     connect(m_port, &QSerialPort::errorOccurred, this, &NosePort::OnError);
-    m_poll.callOnTimeout(this, [this] {
-        if (m_port->bytesToWrite() == 0) QueryPosition(); // polls don't fill the queue
-    });
+    m_poll.callOnTimeout(this, &NosePort::OnPoll);
     m_pause.setObjectName("pause");
     m_pause.setSingleShot(true);
     m_pause.callOnTimeout(this, [this] { m_received.clear(); });
     SendCommand(m_protocol.greeting);
     QueryPosition();
-    if (m_protocol.isPolled) m_poll.start(kPollMs);
+    m_poll.start(kPollMs);
 }
 
 // Eight data bits, no parity, one stop bit and no flow control are what a port begins with.
@@ -74,11 +73,25 @@ void NosePort::OnData()
         emit Reported(position);
 }
 
+void NosePort::OnPoll()
+{
+    pollfd line{.fd = m_port->handle()};
+    if (poll(&line, 1, 0) > 0 && line.revents & POLLHUP) return Fail(glossan_string("ids_noselost")); // Qt doesn't tell
+    if (m_protocol.isPolled && m_port->bytesToWrite() == 0) QueryPosition(); // polls don't fill the queue
+}
+
 void NosePort::OnError()
 {
     const QSerialPort::SerialPortError error = m_port->error();
-    if (error == QSerialPort::NoError || std::exchange(m_failed, true)) return;
     // A line that is gone ends like a file, without an error of the system: the text would be that of any earlier one.
     const bool isGone = error == QSerialPort::ReadError || error == QSerialPort::ResourceError;
-    emit Failed(isGone ? glossan_string("ids_noselost") : m_port->errorString());
+    if (error != QSerialPort::NoError) Fail(isGone ? glossan_string("ids_noselost") : m_port->errorString());
+}
+
+void NosePort::Fail(const QString& reason)
+{
+    if (std::exchange(m_failed, true)) return;
+    m_poll.stop();
+    m_port->close(); // else it would go on reading from a line that is gone
+    emit Failed(reason);
 }

@@ -25,7 +25,9 @@ private:
     void SendCommand(const QByteArray& command);
     void QueryPosition();
     void OnData();
+    void OnPoll();
     void OnError();
+    void Fail(const QString& reason);
 
     const NoseProtocol m_protocol;
     const std::vector<int> m_codes;

@@ -25,6 +25,28 @@ int OrientationOf(const AVStream& stream)
     if (rightDown >= 0) return downRight >= 0 ? 5 : 6;
     return downRight >= 0 ? 8 : 7;
 }
+
+// The codec gives back the number of each packet with its picture.
+#if LIBAVCODEC_VERSION_MAJOR < 61 // FFmpeg 7
+void SetNumber(int64_t number, AVPacket&, AVCodecContext& codec)
+{
+    codec.reordered_opaque = number;
+}
+int64_t NumberOf(const AVFrame& picture)
+{
+    return picture.reordered_opaque;
+}
+#else
+void SetNumber(int64_t number, AVPacket& packet, AVCodecContext& codec)
+{
+    codec.flags |= AV_CODEC_FLAG_COPY_OPAQUE;
+    packet.opaque = reinterpret_cast<void*>(number);
+}
+int64_t NumberOf(const AVFrame& picture)
+{
+    return reinterpret_cast<int64_t>(picture.opaque);
+}
+#endif
 } // namespace
 
 CodecReader::CodecReader(Container container, const QString& title, Kind kind)
@@ -109,7 +131,7 @@ bool CodecReader::Feed()
         if (result < 0) return avcodec_send_packet(m_codec.get(), nullptr) >= 0; // the codec still holds some frames
         const bool ours = m_packet->stream_index == m_stream->index;
         if (ours) {
-            m_codec->reordered_opaque = ++m_packets; // comes back with the picture
+            SetNumber(++m_packets, *m_packet, *m_codec);
             if (avcodec_send_packet(m_codec.get(), m_packet.get()) < 0) Distrust(m_packets);
         }
         av_packet_unref(m_packet.get());
@@ -151,8 +173,8 @@ bool CodecReader::IsSound(const AVFrame& picture, int64_t time)
     const bool isDamaged = picture.decode_error_flags || picture.flags & AV_FRAME_FLAG_CORRUPT;
     const bool standsAlone = picture.key_frame || picture.pict_type == AV_PICTURE_TYPE_I;
     if (isDamaged)
-        Distrust(picture.reordered_opaque);
-    else if (standsAlone && picture.reordered_opaque > m_damaged)
+        Distrust(NumberOf(picture));
+    else if (standsAlone && NumberOf(picture) > m_damaged)
         m_doubtEnd = 0;
     return !isDamaged && time >= m_doubtEnd;
 }

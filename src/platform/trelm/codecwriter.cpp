@@ -107,7 +107,7 @@ CodecWriter::CodecWriter(RecordFile& file, const CameraFrame& first, const Recor
 void CodecWriter::OpenFormat()
 {
     m_format = MakeMuxer(m_kind.container);
-    const auto write = [](void* self, uint8_t* bytes, int count) {
+    const auto write = [](void* self, auto* bytes, int count) { // const since FFmpeg 7
         auto* writer = static_cast<CodecWriter*>(self);
         const int error = writer->Guard([&] { writer->m_file.Write({bytes, size_t(count)}); });
         return error ? error : count;

@@ -51,7 +51,7 @@ public:
         av_dict_free(&options);
 
         Check(avformat_alloc_output_context2(&m_format, nullptr, "rtp", nullptr));
-        const auto write = [](void* self, uint8_t* bytes, int count) {
+        const auto write = [](void* self, auto* bytes, int count) {
             const bool isControl = count > 1 && bytes[1] >= 200 && bytes[1] <= 204;
             static_cast<VideoSender*>(self)->m_send({bytes, size_t(count)}, isControl);
             return count;
