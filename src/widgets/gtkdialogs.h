@@ -1,0 +1,6 @@
+#pragma once
+
+#include <QFileDialog>
+
+// GTK's file dialog, made to open and save just what is typed. Where GTK can't be had, the desktop's or Qt's own.
+QFileDialog MakeGtkDialog(QWidget* parent, const QString& title, const QString& place, const QString& filter);
