@@ -91,8 +91,10 @@ void CellView::mousePressEvent(QMouseEvent* event)
         m_pressDeselects = isSelected && adds;
         setDragEnabled(CanDrag() && isSelected && !adds);
         QListView::mousePressEvent(event);
-    } else if (event->button() == Qt::RightButton && !isSelected) {
-        selectionModel()->select(index, adds ? QItemSelectionModel::Select : QItemSelectionModel::ClearAndSelect);
+    } else if (event->button() == Qt::RightButton) {
+        QListView::mousePressEvent(event); // Shift and the keys go on from this cell
+        if (!isSelected)
+            selectionModel()->select(index, adds ? QItemSelectionModel::Select : QItemSelectionModel::ClearAndSelect);
     }
 }
 

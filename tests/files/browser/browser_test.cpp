@@ -280,9 +280,10 @@ TEST_F(BrowserWindow, ShiftTakesTheRowsInTheirOrder)
     const struct {
         int from, to;
         const char* expected;
-    } rows[] = {{0, 3, "abcd"}, {4, 1, "bcde"}, {1, 5, "bcdef"}};
+        Qt::MouseButton begunWith = Qt::LeftButton;
+    } rows[] = {{0, 3, "abcd"}, {5, 4, "ef", Qt::RightButton}, {4, 1, "bcde"}, {1, 5, "bcdef"}};
     for (const auto& row : rows) {
-        Click(Centre(row.from));
+        Click(Centre(row.from), {}, row.begunWith);
         Click(Centre(row.to), Qt::ShiftModifier);
         EXPECT_EQ(InOrderOfSelection(), row.expected);
     }
