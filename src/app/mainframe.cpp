@@ -250,13 +250,8 @@ void CMainFrame::UpdateUi()
 
 void CMainFrame::ShowTabMenu(ChildWindow* window, QPoint global)
 {
-    const Target target{*this, window, window->View()};
     QMenu menu(this);
-    for (const CommandId id : {kCloseWindowCommand, kCloseOtherWindowsCommand}) {
-        const Command* command = m_commands.Find(id);
-        QAction* action = menu.addAction(glossan_string(command->text), this, [&] { Run(*command, target); });
-        action->setEnabled(IsEnabled(*command, target));
-    }
+    FillMenu(menu, m_commands, "tab", {*this, window, window->View()});
     menu.exec(global);
 }
 

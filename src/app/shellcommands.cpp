@@ -138,20 +138,22 @@ void AddWindowCommands(CommandTable& table)
                 .icon = "view-fullscreen",
                 .keys = {QKeySequence(u"F11"_s)}});
 
-    table.Add(Command{.id = kCloseWindowCommand,
+    table.Add(Command{.id = Id(31101),
                       .text = "ids_close",
                       .menu = "window",
                       .order = 100,
                       .run = [](const Target& target) { target.shell.CloseWindow(target.window); },
                       .enabled = HasWindow,
                       .icon = "document-close",
-                      .keys = {QKeySequence(u"Ctrl+W"_s)}});
-    table.Add(Command{.id = kCloseOtherWindowsCommand,
+                      .keys = {QKeySequence(u"Ctrl+W"_s)},
+                      .alsoIn = {{"tab", 100}}});
+    table.Add(Command{.id = Id(31097),
                       .text = "ids_closeothers",
                       .menu = "window",
                       .order = 110,
                       .run = CloseOthers,
-                      .enabled = HasSeveral});
+                      .enabled = HasSeveral,
+                      .alsoIn = {{"tab", 110}}});
     table.Add(Command{.id = Id(57618),
                       .text = "ids_nextwindow",
                       .menu = "window",

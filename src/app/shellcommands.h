@@ -5,8 +5,6 @@
 class Measuring;
 
 inline constexpr CommandId kOpenImageCommand{CommandOwner::MainFrame, 57601};
-inline constexpr CommandId kCloseWindowCommand{CommandOwner::MainFrame, 31101};
-inline constexpr CommandId kCloseOtherWindowsCommand{CommandOwner::MainFrame, 31097};
 
 // The main window's own commands and preference pages. They work in a CMainFrame only.
 void RegisterShellCommands(CommandTable& table, Measuring* measuring);

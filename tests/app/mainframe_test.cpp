@@ -108,6 +108,29 @@ TEST_F(MainFrame, TabsTakeNoKeyFromTheNameOfAFile)
     EXPECT_EQ(tabs->tabText(0), u"Q&&A.png"_s);
 }
 
+TEST_F(MainFrame, TheMenuOfATabClosesWhatItSays)
+{
+    for (const char* name : {"a.png", "b.png", "c.png", "d.png"})
+        m_frame.OpenPath(MakeImage(QLatin1String(name)));
+    ASSERT_TRUE(HasWindows(4));
+    auto* tabs = m_frame.findChild<QMdiArea*>()->findChild<QTabBar*>();
+    const auto choose = [&](int tab, const char* text) {
+        QTimer::singleShot(0, tabs, [text] {
+            auto* menu = qobject_cast<QMenu*>(QApplication::activePopupWidget());
+            for (QAction* action : menu->actions())
+                if (action->text() == glossan_string(text)) action->trigger();
+            menu->close();
+        });
+        const QPoint place = tabs->tabRect(tab).center();
+        QContextMenuEvent event(QContextMenuEvent::Mouse, place, tabs->mapToGlobal(place));
+        QApplication::sendEvent(tabs, &event);
+    };
+    choose(0, "ids_close");
+    EXPECT_EQ(Titles(), QStringList({u"b.png"_s, u"c.png"_s, u"d.png"_s}));
+    choose(1, "ids_closeothers");
+    EXPECT_EQ(Titles(), QStringList(u"c.png"_s));
+}
+
 TEST_F(MainFrame, StatusBarTellsHowAFileWasRead)
 {
     const auto shows = [this](const QString& text) {
