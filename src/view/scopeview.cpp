@@ -273,9 +273,9 @@ void CScopeView::ZoomToFit()
 
 void CScopeView::ZoomToRect(const QRectF& image)
 {
-    m_fit = Fit::None;
-    m_zoom = Zoom::Clamped(Zoom::Fit(image.toAlignedRect().size(), ScreenPixels(maximumViewportSize())));
-    ScrollTo(image.center());
+    // Between the scroll bars, which come up only after this. A pixel more, since the place is rounded to whole ones.
+    const QSize taken(verticalScrollBar()->sizeHint().width() + 1, horizontalScrollBar()->sizeHint().height() + 1);
+    OpenAt(Zoom::Fit(image.toAlignedRect().size(), ScreenPixels(maximumViewportSize() - taken)), image.center());
 }
 
 void CScopeView::ScrollTo(QPointF image)
@@ -287,6 +287,7 @@ void CScopeView::OpenAt(Zoom zoom, QPointF centre)
 {
     m_opensAt = centre;
     SetZoomRatio(zoom);
+    ScrollTo(centre);
 }
 
 std::optional<QRect> CScopeView::SelectedPixels() const

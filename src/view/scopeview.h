@@ -70,7 +70,7 @@ public:
     bool IsZoomFitting() const { return m_fit != Fit::None; }
     void ZoomToRect(const QRectF& image);
     void ScrollTo(QPointF image);           // brings an image point to the centre
-    void OpenAt(Zoom zoom, QPointF centre); // the same for a view that isn't shown yet, and gets its size only then
+    void OpenAt(Zoom zoom, QPointF centre); // the same, also while the view still gets its size
     QPointF ShownCentre() const { return m_map.ToImage(Centre()); }
     const ViewMap& Map() const { return m_map; }
     std::optional<QPointF> ClientToImage(QPointF client) const; // none outside the image
@@ -150,7 +150,7 @@ private:
     double m_screen = 1;                         // display pixels for a unit of the widget
     std::optional<Anchor> m_anchor;              // of the last zoom
     std::optional<QPointF> m_centreBeforeResize; // the image point, until it is known where that went
-    std::optional<QPointF> m_opensAt;            // the centre, until the view is first seen
+    std::optional<QPointF> m_opensAt;            // the centre, until the view is next painted
     bool m_layingOut = false;
 
     std::optional<QRectF> m_selection;

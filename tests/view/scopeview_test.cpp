@@ -125,6 +125,20 @@ TEST_F(ScopeView, AHugeImageCanBeSeenWhole)
     EXPECT_EQ(view.CurrentZoom(), (Zoom{1, 50}));
 }
 
+TEST_F(ScopeView, ZoomsToAllOfAPart)
+{
+    CScopeView& view = Show(5000, 4000);
+    for (const QRect part : {QRect(1001, 703, 333, 250), {4690, 3090, 300, 900}, {0, 999, 5000, 77}}) {
+        view.ZoomToFit();
+        Settle();
+        view.ZoomToRect(part);
+        Settle();
+        const QRectF shown = view.Map().ToClient(QRectF(part)), room = view.viewport()->rect();
+        EXPECT_TRUE(room.contains(shown)) << part.x();
+        EXPECT_TRUE(room.width() - shown.width() < 2 || room.height() - shown.height() < 2) << part.x();
+    }
+}
+
 TEST_F(ScopeView, ShowsPixelsOneToOne)
 {
     CScopeView& view = Show(2000, 1000);
