@@ -31,6 +31,12 @@ protected:
         return (parentWidget()->*&Access::focusNextPrevChild)(next);
     }
 
+    // At a change of style, Qt restores and maximizes it again, which would bring it to the front.
+    bool event(QEvent* event) override
+    {
+        return event->type() == QEvent::StyleChange ? QWidget::event(event) : QMdiSubWindow::event(event);
+    }
+
     void closeEvent(QCloseEvent* event) override
     {
         bool closes = !ask;

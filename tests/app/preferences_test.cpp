@@ -102,6 +102,26 @@ TEST_F(Preferences, TheVisualStyleChangesOpenWindowsAndGoesBack)
     EXPECT_EQ(QIcon::themeName(), u"breeze"_s);
 }
 
+TEST_F(Preferences, TheVisualStyleLeavesTheWindowInFront)
+{
+    m_window.frame->show();
+    QApplication::setActiveWindow(m_window.frame);
+    for (int i = 0; i < 3; ++i)
+        m_window.frame->OpenImageWindow({.image = DibFromImage(QImage(8, 8, QImage::Format_RGB32))});
+    ProcessPostedEvents();
+    for (const int style : {1, 2, 0}) {
+        ChildWindow* front = m_window.frame->Windows().at(style);
+        m_window.frame->Activate(front);
+        m_sheet.show();
+        QApplication::setActiveWindow(&m_sheet);
+        Choose("style", style);
+        Press(QDialogButtonBox::Ok);
+        QApplication::setActiveWindow(m_window.frame);
+        ProcessPostedEvents();
+        EXPECT_EQ(m_window.frame->ActiveWindow(), front) << style;
+    }
+}
+
 TEST_F(Preferences, TheOpenCameraFollowsAtOnce)
 {
     m_window.frame->show();
