@@ -8,12 +8,14 @@
 #include "capture/live/livesource.h"
 #include "capture/live/settings.h"
 #include "capture/live/videoframe.h"
+#include "files/browser/folderspane.h"
 #include "files/formats/naming.h"
 #include "files/formats/savetypes.h"
 #include "image/convert.h"
 #include "modal.h"
 #include "view/frames/historypane.h"
 #include "view/preferencessheet.h"
+#include "view/save/browsedfolder.h"
 #include "view/scopeview.h"
 #include "view/settings.h"
 #include "waituntil.h"
@@ -120,6 +122,24 @@ TEST_F(Preferences, TheVisualStyleLeavesTheWindowInFront)
         ProcessPostedEvents();
         EXPECT_EQ(m_window.frame->ActiveWindow(), front) << style;
     }
+}
+
+TEST_F(Preferences, TheFolderIsRememberedFromWhenTheUserWantsIt)
+{
+    auto* pane = m_window.frame->findChild<CFoldersPane*>();
+    auto* remember = m_sheet.findChild<CMiscPage*>()->findChild<QCheckBox*>(u"SaveCurrentDirectory"_s);
+    const auto choose = [&](const QString& folder) {
+        pane->SelectFolder(folder);
+        return WaitUntil([&] { return pane->GetCurrentFolder() == folder; });
+    };
+    ASSERT_TRUE(choose(u"/usr"_s));
+    remember->click();
+    Press(QDialogButtonBox::Apply);
+    ASSERT_TRUE(choose(m_folder.path()));
+    EXPECT_EQ(m_profile.Get(kBrowsedFolder), u"/usr"_s);
+    remember->click();
+    Press(QDialogButtonBox::Apply);
+    EXPECT_EQ(m_profile.Get(kBrowsedFolder), m_folder.path());
 }
 
 TEST_F(Preferences, TheOpenCameraFollowsAtOnce)

@@ -96,7 +96,12 @@ CFoldersPane::CFoldersPane(Shell& shell) : m_shell(shell), m_tree(new QTreeWidge
     connect(m_tree, &QTreeWidget::itemDoubleClicked, this, [this, &profile] {
         if (profile.Get(BrowseSettings::kDblclickFolders)) emit BrowseRequested();
     });
-    if (profile.Get(BrowseSettings::kSaveCurrentDirectory)) SelectFolder(profile.Get(kBrowsedFolder));
+    const auto remembers = [&profile] { return profile.Get(BrowseSettings::kSaveCurrentDirectory); };
+    // Once the user wants it, that is the folder that he is in, and not the one from before.
+    connect(&shell.Events(), &ShellEvents::PreferencesChanged, this, [=, this, &profile, did = remembers()]() mutable {
+        if (!std::exchange(did, remembers()) && did) profile.Set(kBrowsedFolder, GetCurrentFolder());
+    });
+    if (remembers()) SelectFolder(profile.Get(kBrowsedFolder));
 }
 
 // Reads from the disk in a job: a network drive may be slow, or not answer at all.
