@@ -148,13 +148,18 @@ CHisDlg::CHisDlg(const PackedDib& image, QWidget* parent)
     setWindowTitle(u"Histogram"_s);
     for (const char* name : {"ids_pdluminosity", "ids_red", "ids_green", "ids_blue"})
         m_channel->addItem(glossan_string(name));
-    connect(m_channel, &QComboBox::currentIndexChanged, this, [this] { update(); });
 
     auto* group = new QGroupBox(u"Channel"_s);
     auto* graphs = new QVBoxLayout(group);
+    auto* graph = new CHisGraph(*this);
+    auto* colors = new CRefGraph(*this);
     graphs->addWidget(m_channel);
-    graphs->addWidget(new CHisGraph(*this), 1);
-    graphs->addWidget(new CRefGraph(*this));
+    graphs->addWidget(graph, 1);
+    graphs->addWidget(colors);
+    connect(m_channel, &QComboBox::currentIndexChanged, this, [=] {
+        graph->update(); // itself: what is opaque stays as it is when the dialog is repainted
+        colors->update();
+    });
 
     auto* values = new QGridLayout;
     const auto addValue = [&](const char* name, const QString& label, int row, int column) {

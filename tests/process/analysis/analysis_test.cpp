@@ -21,6 +21,7 @@
 #include <QComboBox>
 #include <QLabel>
 #include <QMessageBox>
+#include <QScreen>
 #include <fcntl.h>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -118,6 +119,24 @@ TEST_F(Analysis, HistogramDialogReadsLevelsAndRanges)
     EXPECT_EQ(after(QEvent::MouseMove, 402), "50...200|2|50.00 %");
     EXPECT_EQ(after(QEvent::MouseMove, 61), "30...200|3|75.00 %");
     EXPECT_EQ(after(QEvent::MouseButtonRelease, 60), "||");
+}
+
+TEST_F(Analysis, HistogramDialogDrawsTheChosenChannel)
+{
+    CHisDlg dialog(OneColor(24, 50, 100, 150));
+    dialog.show();
+    ASSERT_TRUE(QTest::qWaitForWindowExposed(&dialog));
+    const auto* graph = dialog.findChild<QWidget*>(u"graph"_s);
+    const auto onScreen = [&] { // a picture that the dialog drew for us would always be right
+        const QRect place(graph->mapTo(&dialog, QPoint()), graph->size());
+        return dialog.screen()->grabWindow(dialog.winId()).toImage().copy(place);
+    };
+    QImage last = onScreen();
+    for (const char* channel : {"red", "green", "blue"}) {
+        QTest::keyClick(dialog.findChild<QComboBox*>(), Qt::Key_Down);
+        ASSERT_TRUE(WaitUntil([&] { return onScreen() != last; })) << channel;
+        last = onScreen();
+    }
 }
 
 TEST_F(Analysis, SurfacePlotTakesGrayAndSaysWhyItRefusesOtherDepths)
