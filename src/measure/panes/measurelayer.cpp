@@ -223,8 +223,9 @@ void MeasureLayer::OnSourceChanged(SourceChange change)
     if (change == SourceChange::Pixels || change == SourceChange::Size) AttachPixels();
     if (change != SourceChange::Calibration) return;
     const double scale = m_view.Source().Scale();
-    const bool isVideo = IsVideo(m_view); // another calibration may have the same scale
-    if (isVideo || scale != m_doc.Scene().scale) m_doc.SetCalibrationScale(scale, CalibrationName(scale));
+    const ObjectScene& scene = m_doc.Scene();
+    const bool isNamed = scale == scene.scale && !scene.calibration.isEmpty(); // others may have the same scale
+    if (IsVideo(m_view) || !isNamed) m_doc.SetCalibrationScale(scale, CalibrationName(scale));
 }
 
 void MeasureLayer::AttachPixels()

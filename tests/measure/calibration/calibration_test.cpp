@@ -9,6 +9,7 @@
 #include "measure/calibration/nosedlg.h"
 #include "measure/calibration/register.h"
 #include "measure/calibration/unitcombo.h"
+#include "measure/panes/measurelayer.h"
 #include "modal.h"
 #include "view/commands.h"
 #include "view/frames/scopeframe.h"
@@ -114,6 +115,23 @@ TEST_F(CalibrationPanes, ALineOfKnownLengthCalibrates)
     EXPECT_EQ(fixture.live->GetCalibration().scale, 2e6);
     EXPECT_TRUE(WaitUntil([&] { return !Find<CCalibrateDlg>(); }));
     EXPECT_TRUE(shell.failures.isEmpty());
+}
+
+TEST_F(CalibrationPanes, APictureKnowsTheNameOfItsCalibration)
+{
+    Measuring measuring(shell.GetServices(), calibration);
+    view->AddLayer<MeasureLayer>(shell, *view, measuring);
+    Start(kCalibrate);
+    auto& dialog = *Find<CCalibrateDlg>();
+    QTest::keyClicks(dialog.findChild<CNumEdit*>(), u"100"_s);
+    ButtonOf(dialog, u"Apply"_s)->click();
+    const double scale = view->Still()->Scale();
+    EXPECT_GT(scale, 0);
+    FillIn(dialog, u"10X"_s, u"100"_s, u"µm"_s);
+    EXPECT_EQ(view->Still()->Scale(), scale);
+    EXPECT_EQ(view->CalibrationName(), u"10X"_s);
+    calibration.Add({u"Other"_s, scale, u"mm"_s});
+    EXPECT_EQ(view->CalibrationName(), u"10X"_s) << "it has the same scale";
 }
 
 // The line would be another one, with the length of the first still beside it.
