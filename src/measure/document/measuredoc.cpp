@@ -39,7 +39,7 @@ void CMeasureDoc::AttachFrame(QSize size, std::function<PackedDib()> currentFram
     for (const auto& layer : m_layers)
         for (const auto& object : layer->GetObjects())
             if (object->HasMeasuredIntensity()) {
-                object->Refresh();
+                object->InvalidateIntensity();
                 stale.push_back(object.get());
             }
     if (!stale.empty()) NotifyMeasurePanes({.kind = MeasureChangeKind::Values, .objects = std::move(stale)}, false);

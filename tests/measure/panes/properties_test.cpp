@@ -188,13 +188,24 @@ TEST_F(Properties, IntensityFollowsTheLivePicture)
     Attach(view);
     shell.GetFrontView().Set(&view);
     CMeasureDoc& doc = DocOf(view);
-    doc.Selection().Select(&Draw(doc, MeasureMode::Rectangle2, {10, 10}, {50, 50}));
+    Mobj& box = Draw(doc, MeasureMode::Rectangle2, {10, 10}, {50, 50});
+    doc.Selection().Select(&box);
     pane.show();
     const QStringList maximum{u"Intensity"_s, u"Maximum"_s};
     EXPECT_TRUE(Shows(pane, maximum, u"500"_s));
+
+    const LuaCodeObject ratio{.code = "function main(o) return o[1].width / o[1].height end",
+                              .column = {5},
+                              .target = MeasureMode::Rectangle2};
+    DefinitionSet definitions;
+    definitions.AddCalculation(ratio);
+    measuring.Definitions().Set(definitions);
+    const auto readRatio = [&] { measuring.GetCustomValues().GetCustomValueText(ratio, {&box}); };
+    readRatio();
     for (int brightness : {1000, 2000}) {
         frames.Show(uint16_t(brightness));
         EXPECT_TRUE(Shows(pane, maximum, QString::number(brightness)));
+        EXPECT_TRUE(measuring.GetCustomValues().FindMissing(readRatio).empty()) << "no script runs for each frame";
     }
     shell.GetFrontView().Set(nullptr);
 }
