@@ -130,8 +130,11 @@ PropertyRow MakeLabelRow(const std::vector<LabelEntry>& entries)
 
 class CPropertyGrid::Item : public QTreeWidgetItem {
 public:
-    void Set(PropertyRow row, bool isHeading, const QWidget& grid)
+    void Set(PropertyRow next, bool isHeading, const QWidget& grid)
     {
+        const bool isDrawn = next.value == m_row.value && next.editor == m_row.editor;
+        m_row = std::move(next); // first: an open editor reads it at each change
+        const PropertyRow& row = m_row;
         setText(0, row.name);
         setToolTip(kValue, row.toolTip);
         const QVariant& value = row.value;
@@ -162,8 +165,6 @@ public:
             bold.setBold(true);
             setFont(0, bold);
         }
-        const bool isDrawn = row.value == m_row.value && row.editor == m_row.editor;
-        m_row = std::move(row);
         if (!isDrawn) DrawInStyle(grid);
     }
     // What has colours of the visual style.

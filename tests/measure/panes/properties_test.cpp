@@ -133,11 +133,15 @@ TEST_F(Properties, TypedNumbersCountHoweverTheEditEndsAndAreClamped)
     QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
     EXPECT_TRUE(Shows(pane, kLengthRow, u"790.00"_s));
 
-    QTest::keyClick(ClickValue(pane, kWidth), Qt::Key_Down);
-    EXPECT_EQ(line.look.pen.width, 7) << "a step counts at once";
-    Type(QApplication::focusWidget(), "1");
-    QTest::keyClick(QApplication::focusWidget(), Qt::Key_Escape);
-    EXPECT_EQ(line.look.pen.width, 7);
+    QWidget* box = ClickValue(pane, kWidth);
+    for (int width : {7, 6, 5}) {
+        QTest::keyClick(box, Qt::Key_Down);
+        EXPECT_EQ(line.look.pen.width, width) << "a step counts at once";
+        EXPECT_TRUE(Shows(pane, kWidth, QString::number(width)));
+    }
+    Type(box, "1");
+    QTest::keyClick(box, Qt::Key_Escape);
+    EXPECT_EQ(line.look.pen.width, 5);
 
     Type(ClickValue(pane, kWidth), "3");
     shell.GetFrontView().Set(nullptr);
