@@ -5,6 +5,7 @@
 #include "widgets/dialogs.h"
 #include "widgets/numedit.h"
 
+#include <QCheckBox>
 #include <QComboBox>
 #include <QFontDialog>
 #include <QHeaderView>
@@ -380,10 +381,11 @@ void CPropertyGrid::Edit(QTreeWidgetItem* item)
         edited.ApplyChangedProperty({});
         break;
     case Font: {
-        bool chosen = false;
-        const QFont font =
-            QFontDialog::getFont(&chosen, row.value.value<QFont>(), this, {}, QFontDialog::ScalableFonts);
-        if (chosen) Guarded([&] { row.apply(font); });
+        QFontDialog dialog(row.value.value<QFont>(), this);
+        dialog.setOption(QFontDialog::ScalableFonts);
+        for (QCheckBox* effect : dialog.findChildren<QCheckBox*>())
+            effect->setEnabled(false); // texts are neither underlined nor struck out
+        if (dialog.exec() == QDialog::Accepted) Guarded([&] { row.apply(dialog.selectedFont()); });
         break;
     }
     default:

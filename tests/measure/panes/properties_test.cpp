@@ -1,3 +1,4 @@
+#include "measure/objects/text.h"
 #include "measure/panes/measureoptions.h"
 #include "measure/panes/measuretest.h"
 #include "measure/panes/objectdialogs.h"
@@ -11,6 +12,7 @@
 
 #include <QCheckBox>
 #include <QDialogButtonBox>
+#include <QFontDialog>
 #include <QListWidget>
 #include <QMenu>
 
@@ -181,6 +183,23 @@ TEST_F(Properties, NameAndLabelAreEditedAndAPairShowsOnlyItsRelation)
     doc.Selection().Select(&Draw(doc, MeasureMode::Line, {10, 10}, {10, 90}), true);
     EXPECT_TRUE(WaitUntil([&] { return Row(pane, {u"Appearance"_s})->childCount() == 0; }));
     EXPECT_GT(Row(pane, {u"Geometry"_s})->childCount(), 0);
+}
+
+TEST_F(Properties, TheFontDialogOffersOnlyWhatTextsCanHave)
+{
+    CMeasureDoc& doc = OpenWithLine();
+    auto& text = dynamic_cast<Text&>(Draw(doc, MeasureMode::Text, {10, 50}, {110, 90}));
+    doc.Selection().Select(&text);
+    const QStringList font{u"Appearance"_s, u"Font"_s};
+    EXPECT_TRUE(WaitUntil([&] { return Row(pane, font); }));
+    const WithDialogs<QFontDialog> user([](QFontDialog& dialog) {
+        for (const auto* effect : dialog.findChildren<QCheckBox*>())
+            EXPECT_FALSE(effect->isEnabled()) << effect->text().toStdString();
+        dialog.setCurrentFont(QFont(QFont().family(), 30));
+        dialog.accept();
+    });
+    ClickValue(pane, font);
+    EXPECT_EQ(text.textLook.size, 30);
 }
 
 TEST_F(Properties, IntensityFollowsTheLivePicture)
