@@ -239,8 +239,11 @@ void VideoOverlay::UpdateLiveScaleBar()
 
 void VideoOverlay::trelm_set_water(std::shared_ptr<const WatermarkSource> source)
 {
-    m_watermark = {
-        std::move(source), m_camera ? m_camera->Geometry().GetLiveImageSize() : m_view.Source().Size(), {}, 0};
+    if (source && trelm_water_can() && source->path == WatermarkPath())
+        m_watermark.source = std::move(source); // it stays where the user has moved it
+    else
+        m_watermark = {
+            std::move(source), m_camera ? m_camera->Geometry().GetLiveImageSize() : m_view.Source().Size(), {}, 0};
     UpdateLiveScaleBar();
 }
 

@@ -21,6 +21,7 @@ public:
 
     void trelm_set_water(std::shared_ptr<const WatermarkSource> source); // null removes it
     bool trelm_water_can() const { return m_watermark.source != nullptr; }
+    QString WatermarkPath() const { return trelm_water_can() ? m_watermark.source->path : QString(); }
     QPoint trelm_water_move(QPoint by); // both return the new position
     int trelm_water_rotate(int by);     // thousandths of a degree
     QString PositionText() const;       // of marker and watermark

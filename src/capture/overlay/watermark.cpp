@@ -108,8 +108,8 @@ WatermarkSource ReadWatermark(const QString& path, int transparency)
     if (path.endsWith(".dwg"_L1, Qt::CaseInsensitive)) throw Failure("ids_watermarkdwg");
     const QByteArray file = ReadWholeFile(path, kMaxFileBytes);
     return ForFile(path, [&]() -> WatermarkSource {
-        if (IsDrawingPath(path)) return {{}, ReadDxf(file)};
-        return {PrepareWatermarkBitmap(file, transparency), {}};
+        if (IsDrawingPath(path)) return {path, {}, ReadDxf(file)};
+        return {path, PrepareWatermarkBitmap(file, transparency), {}};
     });
 }
 

@@ -7,6 +7,7 @@
 
 // What a watermark shows: a picture or a drawing.
 struct WatermarkSource {
+    QString path;
     QImage picture; // ARGB32_Premultiplied
     Drawing drawing;
 };

@@ -50,6 +50,7 @@ CWatermarkDlg::CWatermarkDlg(QWidget* parent, Profile& profile, VideoOverlay& ov
                               FileFilter(text(u"Drawing Exchange Format"_s), {u"dxf"_s}),
                               FileFilter(text(u"AutoCAD Files"_s), {u"dwg"_s}), AllFiles()};
     m_path->SetFilter(filters.join(u";;"_s));
+    m_path->SetPath(overlay.WatermarkPath());
     m_transparency->SetFailureKeys("ids_outofrange", "ids_outofrange");
     auto* form = new QFormLayout(this);
     form->setFieldGrowthPolicy(QFormLayout::ExpandingFieldsGrow);

@@ -15,7 +15,9 @@
 
 #include <QComboBox>
 #include <QDateTime>
+#include <QDialogButtonBox>
 #include <QMessageBox>
+#include <QTest>
 
 using namespace Qt::StringLiterals;
 
@@ -168,6 +170,22 @@ TEST(WatermarkDialog, StaysOpenOnlyForPictures)
         EXPECT_TRUE(program.overlay->trelm_water_can()) << "the one before";
         EXPECT_EQ(program.profile.GetProfileInt(u"Water"_s, u"Transparnet"_s, 0), closes ? 44 : 300);
     }
+}
+
+TEST(WatermarkDialog, ChangesOnlyTheTransparency)
+{
+    OverlayProgram program;
+    const QString path = program.shell.Folder() + u"/mark.bmp"_s;
+    QImage picture(40, 20, QImage::Format_RGB32);
+    picture.fill(kRed);
+    ASSERT_TRUE(picture.save(path));
+    program.overlay->trelm_set_water(std::make_shared<WatermarkSource>(ReadWatermark(path, 50)));
+    program.overlay->trelm_water_move({100, 0});
+
+    CWatermarkDlg dialog(nullptr, program.profile, *program.overlay);
+    QTest::keyClicks(dialog.findChild<CNumEdit*>(), u"20"_s);
+    QTest::mouseClick(dialog.findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Ok), Qt::LeftButton);
+    EXPECT_EQ(BoundsOf(program.Video(), qRgb(204, 0, 0)), QRect(580, 290, 40, 20));
 }
 
 TEST(VideoOverlay, APlayedVideoFollowsAlsoWhileItIsPaused)
