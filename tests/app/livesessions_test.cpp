@@ -1,12 +1,15 @@
 #include "app/mainwindow.h"
 
+#include "app/commandbars.h"
 #include "capture/commandids.h"
 #include "capture/live/livesource.h"
 #include "capture/live/videoframe.h"
 #include "count/resultpane.h"
+#include "files/browser/thumbnailview.h"
 #include "measure/document/blob.h"
 #include "measure/units/calibration.h"
 #include "modal.h"
+#include "multi/edf/edfpropertysheet.h"
 #include "multi/session/edfframe.h"
 #include "multi/session/stitchframe.h"
 #include "platform/quandril/quandril.h"
@@ -145,6 +148,38 @@ TEST_F(LiveSessions, AClosedCameraKeepsItsAutoExposure)
     camera.Open(device);
     ASSERT_TRUE(WaitUntil([&] { return camera.IsOpen(); }));
     EXPECT_EQ(camera.Get(CameraOptionCode::AutoExposure), 1);
+}
+
+TEST_F(LiveSessions, AListFusesWhatIsChosenThereAndElseStopsTheSession)
+{
+    constexpr CommandId kStrip{CommandOwner::MainFrame, 31476};
+    OpenCamera(u"simulated-focus"_s);
+    StartEdf();
+    for (const char* title : {"a", "b", "c"})
+        frame.OpenImageWindow({.image = PackedDib(40, 30, 24), .title = QLatin1String(title), .unsaved = false});
+    ASSERT_TRUE(RunCommand(kStrip));
+    CellView& strip = static_cast<CThumbnailFrame*>(frame.ActiveWindow())->Cells();
+    const auto click = [&](const QString& title, Qt::KeyboardModifiers keys) {
+        const QModelIndexList found = strip.model()->match(strip.model()->index(0, 0), Qt::DisplayRole, title);
+        QTest::mouseClick(strip.viewport(), Qt::LeftButton, keys, strip.visualRect(found.value(0)).center());
+        ProcessPostedEvents();
+    };
+    QAction* command = frame.findChild<CommandBars*>()->ActionOf(kEdf);
+    const auto isRunning = [&] { return (camera.State() & LiveDepthOfField) != 0; };
+
+    click(u"b"_s, {});
+    click(u"a"_s, Qt::ControlModifier);
+    EXPECT_EQ(command->text(), glossan_string("ids_menuedf"));
+    int asked = 0;
+    const WithDialogs<CEdfPropertySheet> sheet([&](CEdfPropertySheet& dialog) { ++asked, dialog.reject(); });
+    command->trigger();
+    EXPECT_EQ(asked, 1);
+    EXPECT_TRUE(isRunning());
+
+    click(u"b"_s, {}); // as somebody has who only looks for a window
+    EXPECT_EQ(command->text(), glossan_string("ids_menustopedf"));
+    command->trigger();
+    EXPECT_FALSE(isRunning());
 }
 
 TEST_F(LiveSessions, ClosingAsksFirstAndCancelGoesOn)

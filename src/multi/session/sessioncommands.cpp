@@ -5,6 +5,7 @@
 #include "multi/session/edfframe.h"
 #include "multi/session/livepage.h"
 #include "multi/session/stitchframe.h"
+#include "multi/sources.h"
 #include "multi/stitch/commands.h"
 #include "platform/glossan/glossan.h"
 
@@ -12,9 +13,11 @@ namespace {
 
 constexpr int kStitchQualityField = 151, kPromptField = 197;
 
-SessionFrame* SessionWindow(Shell& shell, WindowKind kind)
+// None where the user has chosen images to make one of: the command is for these.
+SessionFrame* SessionToStop(const Target& target, WindowKind kind)
 {
-    for (ChildWindow* window : shell.Windows())
+    if (ListsImages(target) && target.window->SelectedImages().size() >= 2) return nullptr;
+    for (ChildWindow* window : target.shell.Windows())
         if (window->Kind() == kind) return static_cast<SessionFrame*>(window);
     return nullptr;
 }
@@ -51,7 +54,7 @@ QString PromptText(const Target& target)
 Command WithLiveSession(Command row, WindowKind kind, LiveCamera& camera)
 {
     row.run = [kind, &camera, ofImages = row.run, opened = std::make_shared<int>(0)](const Target& target) {
-        if (SessionFrame* session = SessionWindow(target.shell, kind))
+        if (SessionFrame* session = SessionToStop(target, kind))
             session->Stop();
         else if (!IsInFront(target, WindowKind::Live))
             ofImages(target);
@@ -61,17 +64,17 @@ Command WithLiveSession(Command row, WindowKind kind, LiveCamera& camera)
             target.shell.CreateChildFrame(new CStitchFrame(target.shell, camera, ++*opened));
     };
     row.enabled = [kind, &camera, ofImages = row.enabled](const Target& target) {
-        if (SessionWindow(target.shell, kind)) return true;
+        if (SessionToStop(target, kind)) return true;
         if (kind == WindowKind::Edf && IsInFront(target, WindowKind::Stitch)) return false;
         if (!IsInFront(target, WindowKind::Live)) return ofImages(target);
         return !(camera.State() & (LiveDepthOfField | LiveStitching)) && CanCaptureImage(camera);
     };
     row.label = [kind, text = row.text](const Target& target) {
         const char* stop = kind == WindowKind::Edf ? "ids_menustopedf" : "ids_menustopstitch";
-        return glossan_string(SessionWindow(target.shell, kind) ? stop : text);
+        return glossan_string(SessionToStop(target, kind) ? stop : text);
     };
     row.hint = [kind, ofImages = row.hint](const Target& target) {
-        return SessionWindow(target.shell, kind) || IsInFront(target, WindowKind::Live) ? QString() : ofImages(target);
+        return SessionToStop(target, kind) || IsInFront(target, WindowKind::Live) ? QString() : ofImages(target);
     };
     return row;
 }
