@@ -182,6 +182,19 @@ TEST_F(LiveSessions, AListFusesWhatIsChosenThereAndElseStopsTheSession)
     EXPECT_FALSE(isRunning());
 }
 
+TEST_F(LiveSessions, ACopyHasTheCalibration)
+{
+    constexpr CommandId kCopy{CommandOwner::View, 57634}, kPaste{CommandOwner::View, 57637};
+    OpenCamera(u"simulated-focus"_s);
+    StartEdf();
+    const double scale = Front().Source().Scale();
+    ASSERT_TRUE(RunCommand(kCopy));
+    ASSERT_TRUE(RunCommand(kPaste));
+    ASSERT_TRUE(Front().CanEditImage());
+    EXPECT_EQ(Front().Source().Scale(), scale);
+    EXPECT_EQ(Front().CalibrationName(), u"40X"_s);
+}
+
 TEST_F(LiveSessions, ClosingAsksFirstAndCancelGoesOn)
 {
     OpenCamera(u"simulated-focus"_s);

@@ -12,13 +12,17 @@ namespace {
 class CEdfView : public SessionSource {
 public:
     CEdfView(const Profile& profile, const LiveCamera& camera)
-        : SessionSource(profile.Get(LiveEdfSettings::kCalibrated)),
+        : SessionSource(profile.Get(LiveEdfSettings::kCalibrated), camera),
           m_session(sebrinox_edf_new(profile.Get(LiveEdfSettings::kMethod), camera.Geometry().GetLiveImageSize()))
     {
     }
 
     QSize Size() const override { return m_session->FrameSize(); }
-    PackedDib Copy(CaptureInfo*) const override { return m_shown; }
+    PackedDib Copy(CaptureInfo* info) const override
+    {
+        if (info) *info = Capture();
+        return m_shown;
+    }
     LiveSession& Session() override { return *m_session; }
     PackedDib Result() override { return m_session->sebrinox_edf_readdata(); }
     bool LeavesOut() const { return m_session->LeavesOut(); }

@@ -12,13 +12,6 @@
 #include <QPainter>
 
 namespace {
-ImageInfo ResultInfo(const LiveCamera& camera)
-{
-    return {.capture = {.monochrome = camera.Model().monochrome, .sensorRatio = camera.Geometry().SensorRatio()},
-            .hasCapture = true,
-            .onlyScale = true};
-}
-
 // A session's view has no measurements, which tell this of other images.
 class CalibrationNameLayer : public ViewLayer {
 public:
@@ -35,7 +28,8 @@ SessionFrame::SessionFrame(WindowKind kind, Shell& shell, LiveCamera& camera, st
                            const QString& title)
     : CScopeFrame(kind, shell,
                   new CScopeView(kind == WindowKind::Edf ? ViewKind::Edf : ViewKind::Stitch, std::move(source))),
-      m_camera(camera), m_geometry(camera.Geometry()), m_info(ResultInfo(camera))
+      m_camera(camera),
+      m_geometry(camera.Geometry()), m_info{.capture = Source().Capture(), .hasCapture = true, .onlyScale = true}
 {
     setWindowTitle(title);
     TakeCalibration();
@@ -206,6 +200,12 @@ void SessionFrame::PaintCamera(QPainter& painter, const QRectF& target) const
     if (!video || !video->View()->HasImage()) return;
     LiveSource& live = video->Live();
     live.Paint(painter, {target.width() / live.Size().width(), target.topLeft()}, target & painter.window());
+}
+
+SessionSource::SessionSource(bool keepsCalibration, const LiveCamera& camera)
+    : m_keepsCalibration(keepsCalibration), m_capture{.monochrome = camera.Model().monochrome,
+                                                      .sensorRatio = camera.Geometry().SensorRatio()}
+{
 }
 
 bool SessionSource::TakeScale(double scale)

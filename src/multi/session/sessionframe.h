@@ -9,9 +9,10 @@
 class SessionSource : public ImageSource {
     Q_OBJECT
 public:
-    explicit SessionSource(bool keepsCalibration) : m_keepsCalibration(keepsCalibration) {}
+    SessionSource(bool keepsCalibration, const LiveCamera& camera);
     double Scale() const override { return m_scale; }
     bool TakeScale(double scale); // the first one stays: the picture began with it
+    const CaptureInfo& Capture() const { return m_capture; }
 
     virtual LiveSession& Session() = 0;
     virtual void RequestRedraw() = 0; // the session has taken a frame
@@ -19,6 +20,7 @@ public:
 
 private:
     const bool m_keepsCalibration;
+    const CaptureInfo m_capture;
     double m_scale = 0;
 };
 

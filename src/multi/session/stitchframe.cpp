@@ -12,7 +12,7 @@ namespace {
 class CStitchView : public SessionSource {
 public:
     CStitchView(const Profile& profile, const LiveCamera& camera)
-        : SessionSource(profile.Get(LiveStitchSettings::kCalibrated)), m_profile(profile),
+        : SessionSource(profile.Get(LiveStitchSettings::kCalibrated), camera), m_profile(profile),
           m_session(sebrinox_stitch_newV3(camera.Geometry().GetLiveImageSize(),
                                           {StitchBackground(profile.Get(LiveStitchSettings::kBackground)),
                                            profile.Get(LiveStitchSettings::kPrecision),
