@@ -25,11 +25,6 @@ private:
 class CCameraDigitalBinDlg : public CCameraBinDlg {
 public:
     CCameraDigitalBinDlg(Shell& shell, LiveCamera& camera);
-    void UpdateFromCamera() override;
-
-private:
-    void ApplyLiveBinning();
-    CChoiceList *m_number, *m_method;
 };
 
 CCameraDigitalBinDlg::CCameraDigitalBinDlg(Shell& shell, LiveCamera& camera) : CCameraBinDlg(shell, camera, DigitalBin)
@@ -37,27 +32,13 @@ CCameraDigitalBinDlg::CCameraDigitalBinDlg(Shell& shell, LiveCamera& camera) : C
     CChoiceList::Items factors;
     for (int factor = 1; factor <= 8; ++factor)
         factors.emplace_back(factor, u"%1%2%1"_s.arg(QString::number(factor), glossan_string("ids_mul")));
-    const auto apply = [this](int) { ApplyLiveBinning(); };
-    m_number = new CChoiceList(u"Number:"_s, factors, apply);
-    m_method = new CChoiceList(u"Method:"_s, {{0, glossan_string("ids_sk")}, {1, glossan_string("ids_avg")}}, apply);
-    AddWidget(DigitalBin, m_number, [this] { m_number->ShowValue(Camera().Get(DigitalBin)); });
-    AddWidget(DigitalBinAverage, m_method, [this] { // while nothing is binned, the choice waits in the list
-        if (m_number->Value() > 1) m_method->ShowValue(Camera().Get(DigitalBinAverage));
-    });
+    const auto add = [this](CameraOptionCode option, const QString& name, const CChoiceList::Items& items) {
+        auto* list = new CChoiceList(name, items, [=, this](int value) { Camera().Put(option, value); });
+        AddWidget(option, list, [=, this] { list->ShowValue(Camera().Get(option)); });
+    };
+    add(DigitalBin, u"Number:"_s, factors);
+    add(DigitalBinAverage, u"Method:"_s, {{0, glossan_string("ids_sk")}, {1, glossan_string("ids_avg")}});
     glossan_dialog(this, "IDD_CAMERABIN");
-}
-
-void CCameraDigitalBinDlg::UpdateFromCamera()
-{
-    ShowValues();
-    m_method->ShowValue(Camera().Get(DigitalBinAverage));
-}
-
-void CCameraDigitalBinDlg::ApplyLiveBinning()
-{
-    const int factor = m_number->Value();
-    Camera().Put(DigitalBinAverage, factor > 1 && m_method->Value());
-    Camera().Put(DigitalBin, factor);
 }
 
 class CCameraHardwareBinDlg : public CCameraBinDlg {

@@ -276,10 +276,16 @@ TEST_F(PixelPanels, PseudoColorAndDigitalBinningSetTheCamera)
     EXPECT_TRUE(live.Get(PseudoColorMap) == -1 && colorsAreEnabled());
 
     Click("Digital Binning");
-    Choose("Method:", u"Mean"_s);
-    EXPECT_EQ(live.Get(DigitalBinAverage), 0); // of one pixel
-    Choose("Number:", u"3×3"_s);
-    EXPECT_TRUE(live.Get(DigitalBin) == 3 && live.Get(DigitalBinAverage) == 1);
+    for (const QString& method : {u"Sum"_s, u"Mean"_s}) {
+        Choose("Number:", u"2×2"_s);
+        Choose("Method:", method);
+        Choose("Number:", u"1×1"_s);
+        live.Close();
+        Open("simulated-microscope");
+        Choose("Number:", u"3×3"_s);
+        EXPECT_EQ(Beside<QComboBox>("Method:").currentText(), method);
+        EXPECT_TRUE(live.Get(DigitalBin) == 3 && live.Get(DigitalBinAverage) == (method == u"Mean"));
+    }
 }
 
 TEST_F(SkyPanels, TheBlackLevelFollowsTheFormat)
