@@ -6,6 +6,7 @@ MeteringAreas::MeteringAreas(LiveCamera& camera) : m_camera(camera)
 {
     connect(&camera, &LiveCamera::Opened, this, &MeteringAreas::UpdateCameraRoiOverlays);
     connect(&camera, &LiveCamera::GeometryChanged, this, &MeteringAreas::UpdateCameraRoiOverlays);
+    connect(&camera, &LiveCamera::SettingsLoaded, this, &MeteringAreas::UpdateCameraRoiOverlays);
 }
 
 bool MeteringAreas::HasArea(CameraArea area) const

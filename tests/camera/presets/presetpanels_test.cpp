@@ -4,6 +4,7 @@
 #include "camera/presets/pgtfile.h"
 #include "camera/presets/register.h"
 #include "camera/presets/roidlg.h"
+#include "capture/live/meteringareas.h"
 #include "capture/live/roilayer.h"
 #include "capture/live/stills.h"
 #include "capture/live/videoframe.h"
@@ -171,6 +172,30 @@ TEST(CameraPresets, CarryEverySettingToBothEndsOfItsRange)
     }
 }
 
+TEST(CameraPresets, FactorySettingsResetAllButTheFocus)
+{
+    std::ranges::for_each(SimulatedModels(), ForgetSettings); // those of the tests before
+    for (const CameraDevice& device : SimulatedCameras(false)) {
+        const auto camera = OpenSimulatedCamera(device.id);
+        auto* presets = camera->Query<ISarnixPresets>();
+        if (!presets) continue;
+        OptionValues factory;
+        for (const CameraOptionCode option : AllCameraOptions())
+            if (const auto range = camera->range_Option(option); range && !range->readOnly)
+                factory[option] = camera->get_Option(option);
+        for (const auto& [option, value] : factory) {
+            const auto range = camera->range_Option(option);
+            camera->put_Option(option, value == range->max ? range->min : range->max);
+        }
+        factory[Focus] = camera->get_Option(Focus);
+        camera->Query<ILevels>()->put_Levels({{50, 50, 50, 50}, {60, 60, 60, 60}});
+        presets->Apply(ISarnixPresets::kFactorySettings);
+        for (const auto& [option, value] : factory)
+            EXPECT_EQ(camera->get_Option(option), value) << qPrintable(device.id) << ' ' << CameraOptionName(option);
+        EXPECT_EQ(camera->Query<ILevels>()->get_Levels(), CameraLevels());
+    }
+}
+
 TEST_F(PresetPanels, TheCaptureFormatFollowsOnlyAnotherBitDepth)
 {
     Open("simulated-microscope");
@@ -210,6 +235,9 @@ TEST_F(PresetPanels, FactorySettingsResetTheSizeAndWaitForCaptures)
     loss.clear();
     Button("load").click();
     EXPECT_EQ(live.Geometry().GetLiveImageSize(), live.Model().resolutions[0]);
+    live.Areas().SetArea(CameraArea::AutoExposure, {0, 0, 8, 8});
+    Button("load").click();
+    EXPECT_GT(live.Areas().GetLiveOverlayRect(CameraArea::AutoExposure).width(), 8);
 }
 
 TEST_F(PresetPanels, TheManagerReordersRenamesAndExchangesFiles)

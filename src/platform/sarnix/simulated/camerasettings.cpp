@@ -26,21 +26,21 @@ bool CountsGainFromZero(const SimulatedModel& model)
 } // namespace
 
 CameraSettings::CameraSettings(const SimulatedModel& model)
-    : m_model(model), m_values{{Gain, 100},
-                               {Focus, 500},
-                               {Saturation, 128},
-                               {Gamma, 100},
-                               {BitDepth, 8},
-                               {LightSource, 2},
-                               {HardwareBin, 1},
-                               {DigitalBin, 1},
-                               {SensorTemperature, 250},
-                               {WhiteBalanceTemperature, int(kDaylight)},
-                               {WhiteBalanceTint, 1000},
-                               {WhiteBalancePeriod, 500},
-                               {AutoExposurePolicy, 1},
-                               {AutoExposureThreshold, 5},
-                               {OverExposurePolicy, 1}}
+    : m_model(&model), m_values{{Gain, 100},
+                                {Focus, 500},
+                                {Saturation, 128},
+                                {Gamma, 100},
+                                {BitDepth, 8},
+                                {LightSource, 2},
+                                {HardwareBin, 1},
+                                {DigitalBin, 1},
+                                {SensorTemperature, 250},
+                                {WhiteBalanceTemperature, int(kDaylight)},
+                                {WhiteBalanceTint, 1000},
+                                {WhiteBalancePeriod, 500},
+                                {AutoExposurePolicy, 1},
+                                {AutoExposureThreshold, 5},
+                                {OverExposurePolicy, 1}}
 {
     for (const SimulatedOption& each : model.options)
         m_values[each.option] = each.range.defaultValue;
@@ -61,7 +61,7 @@ void CameraSettings::Store(CameraOptionCode option, double value)
 std::optional<OptionRange> CameraSettings::Range(CameraOptionCode option) const
 {
     if (const auto set = m_ranges.find(option); set != m_ranges.end()) return set->second;
-    const SimulatedOption* found = m_model.Find(option);
+    const SimulatedOption* found = m_model->Find(option);
     return found ? std::optional(found->range) : std::nullopt;
 }
 
@@ -77,9 +77,17 @@ void CameraSettings::Put(CameraOptionCode option, OptionValue value)
     Store(option, value);
     const bool isGain = std::ranges::find(kChannelGains, option) != kChannelGains.end();
     if (!isGain && option != WhiteBalanceTemperature && option != WhiteBalanceTint) return;
-    if (!HasBalanceModes(m_model)) Store(AutoWhiteBalance, 0);
+    if (!HasBalanceModes(*m_model)) Store(AutoWhiteBalance, 0);
     m_gray = isGain ? LightOfGains() : LightOfTemperature();
     isGain ? StoreTemperature(m_gray) : StoreGains(m_gray);
+}
+
+void CameraSettings::Reset()
+{
+    CameraSettings factory(*m_model);
+    for (const SimulatedOption& each : m_model->options)
+        if (each.range.readOnly || each.option == Focus) factory.m_values[each.option] = m_values[each.option];
+    *this = std::move(factory);
 }
 
 std::vector<CameraOptionCode> CameraSettings::ChangedSince(const CameraSettings& before) const
@@ -92,12 +100,12 @@ std::vector<CameraOptionCode> CameraSettings::ChangedSince(const CameraSettings&
 
 double CameraSettings::GainPercent(OptionValue gain) const
 {
-    return double(CountsGainFromZero(m_model) ? 100 + 10 * gain : gain);
+    return double(CountsGainFromZero(*m_model) ? 100 + 10 * gain : gain);
 }
 
 double CameraSettings::GainOfPercent(double percent) const
 {
-    return CountsGainFromZero(m_model) ? (percent - 100) / 10 : percent;
+    return CountsGainFromZero(*m_model) ? (percent - 100) / 10 : percent;
 }
 
 ColorOfLight CameraSettings::LightOfTemperature() const
@@ -119,7 +127,7 @@ ColorOfLight CameraSettings::LightOfGains() const
 {
     ColorOfLight light{1, 1, 1};
     for (size_t c = 0; c < light.size(); ++c)
-        if (const SimulatedOption* gain = m_model.Find(kChannelGains[c]))
+        if (const SimulatedOption* gain = m_model->Find(kChannelGains[c]))
             light[c] = std::exp2(2.0 * (gain->range.defaultValue - (*this)[kChannelGains[c]]) /
                                  (gain->range.max - gain->range.min));
     return light;
@@ -128,7 +136,7 @@ ColorOfLight CameraSettings::LightOfGains() const
 void CameraSettings::StoreGains(const ColorOfLight& light)
 {
     for (size_t c = 0; c < light.size(); ++c)
-        if (const SimulatedOption* gain = m_model.Find(kChannelGains[c]))
+        if (const SimulatedOption* gain = m_model->Find(kChannelGains[c]))
             Store(kChannelGains[c],
                   gain->range.defaultValue + std::log2(light[1] / light[c]) * (gain->range.max - gain->range.min) / 2);
 }
@@ -138,7 +146,7 @@ void CameraSettings::BalanceTo(const ColorOfLight& light)
     if (std::ranges::min(light) <= 0) return; // nothing to be seen
     StoreTemperature(light);
     StoreGains(light);
-    m_gray = m_model.Find(WhiteBalanceTemperature) ? LightOfTemperature() : LightOfGains();
+    m_gray = m_model->Find(WhiteBalanceTemperature) ? LightOfTemperature() : LightOfGains();
 }
 
 ColorOfLight CameraSettings::BalanceGains() const
@@ -149,7 +157,7 @@ ColorOfLight CameraSettings::BalanceGains() const
 
 QRect CameraSettings::MeasuredArea(CameraArea area) const
 {
-    const bool hasChoice = area == CameraArea::WhiteBalance && HasBalanceModes(m_model);
+    const bool hasChoice = area == CameraArea::WhiteBalance && HasBalanceModes(*m_model);
     const auto found = areas.find(area);
     return found == areas.end() || (hasChoice && (*this)[AutoWhiteBalance] == kByAll) ? QRect() : found->second;
 }

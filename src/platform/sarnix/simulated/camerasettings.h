@@ -14,9 +14,10 @@ class CameraSettings {
 public:
     explicit CameraSettings(const SimulatedModel& model);
 
-    const SimulatedModel& Model() const { return m_model; }
+    const SimulatedModel& Model() const { return *m_model; }
     OptionValue operator[](CameraOptionCode option) const; // the neutral value for what the model lacks
     void Put(CameraOptionCode option, OptionValue value);  // the nearest valid value; other options may follow
+    void Reset(); // to those of the factory. The focus motor stays where it is, and what is measured stays true
     std::vector<CameraOptionCode> ChangedSince(const CameraSettings& before) const;
 
     // Ranges begin as the model's, and may change. A value that falls outside follows.
@@ -58,7 +59,7 @@ private:
     ColorOfLight LightOfTemperature() const;
     ColorOfLight LightOfGains() const;
 
-    const SimulatedModel& m_model;
+    const SimulatedModel* m_model;
     std::map<CameraOptionCode, OptionValue> m_values;
     std::map<CameraOptionCode, OptionRange> m_ranges; // that were set
     ColorOfLight m_gray{1, 1, 1};                     // the light that becomes grey

@@ -103,7 +103,7 @@ PresetBanks presetBanks;
 
 class PresetMemory : public SimulatedDevice, public ISarnixPresets {
 public:
-    PresetMemory(ISarnixCamera& camera, const CameraDevice& device) : m_camera(camera), m_id(device.id) {}
+    PresetMemory(SimulatorHost& camera, const CameraDevice& device) : m_camera(camera), m_id(device.id) {}
 
     QString ModelName() override { return m_camera.Model().name; }
     RecordList Records() override
@@ -151,23 +151,11 @@ private:
     }
     void ApplyFactorySettings()
     {
-        m_camera.put_Resolution(0);
-        m_camera.put_Roi({});
-        ApplyDefaults();
-        ApplyDefaults(); // some, like that of the frame rate, depend on other settings
-    }
-    void ApplyDefaults()
-    {
-        OptionValues values;
-        const auto reset = [&](CameraOptionCode option, auto...) {
-            if (const auto range = m_camera.range_Option(option)) values[option] = range->defaultValue;
-        };
-        ForEachField(reset);
-        std::ranges::for_each(std::array{Rotation, HardwareBin, DigitalBin}, reset);
-        ApplyOptionValues(m_camera, values);
+        m_camera.Edit([](CameraSettings& settings) { settings.Reset(); });
+        m_camera.Query<ILevels>()->put_Levels({});
     }
 
-    ISarnixCamera& m_camera;
+    SimulatorHost& m_camera;
     const QString m_id;
 };
 
