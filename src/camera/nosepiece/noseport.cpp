@@ -4,7 +4,6 @@
 #include "platform/glossan/glossan.h"
 
 #include <QSerialPort>
-#include <poll.h>
 #include <termios.h>
 
 namespace {
@@ -18,13 +17,19 @@ NosePort::NosePort(const QString& name, NoseProtocol protocol, std::vector<int> 
     Open();
     connect(m_port, &QSerialPort::readyRead, this, &NosePort::OnData);
     connect(m_port, &QSerialPort::errorOccurred, this, &NosePort::OnError);
-    m_poll.callOnTimeout(this, &NosePort::OnPoll);
+    // From 6.8 on, Qt doesn't tell that a line is gone.
+    connect(&m_hangUp, &QSocketNotifier::activated, this, [this] { Fail(glossan_string("ids_noselost")); });
+    m_hangUp.setSocket(m_port->handle());
+    m_hangUp.setEnabled(true);
+    m_poll.callOnTimeout(this, [this] {
+        if (m_port->bytesToWrite() == 0) QueryPosition(); // polls don't fill the queue
+    });
     m_pause.setObjectName("pause");
     m_pause.setSingleShot(true);
     m_pause.callOnTimeout(this, [this] { m_received.clear(); });
     SendCommand(m_protocol.greeting);
     QueryPosition();
-    m_poll.start(kPollMs);
+    if (m_protocol.isPolled) m_poll.start(kPollMs);
 }
 
 // Eight data bits, no parity, one stop bit and no flow control are what a port begins with.
@@ -73,13 +78,6 @@ void NosePort::OnData()
         emit Reported(position);
 }
 
-void NosePort::OnPoll()
-{
-    pollfd line{.fd = m_port->handle()};
-    if (poll(&line, 1, 0) > 0 && line.revents & POLLHUP) return Fail(glossan_string("ids_noselost")); // Qt doesn't tell
-    if (m_protocol.isPolled && m_port->bytesToWrite() == 0) QueryPosition(); // polls don't fill the queue
-}
-
 void NosePort::OnError()
 {
     const QSerialPort::SerialPortError error = m_port->error();
@@ -91,7 +89,7 @@ void NosePort::OnError()
 void NosePort::Fail(const QString& reason)
 {
     if (std::exchange(m_failed, true)) return;
-    m_poll.stop();
-    m_port->close(); // else it would go on reading from a line that is gone
+    m_hangUp.setEnabled(false);
+    m_port->close(); // else Qt would read from a dead line for ever
     emit Failed(reason);
 }

@@ -2,6 +2,7 @@
 
 #include "camera/nosepiece/noseprotocol.h"
 
+#include <QSocketNotifier>
 #include <QTimer>
 
 class QSerialPort;
@@ -25,13 +26,13 @@ private:
     void SendCommand(const QByteArray& command);
     void QueryPosition();
     void OnData();
-    void OnPoll();
     void OnError();
     void Fail(const QString& reason);
 
     const NoseProtocol m_protocol;
     const std::vector<int> m_codes;
     QSerialPort* m_port;
+    QSocketNotifier m_hangUp{QSocketNotifier::Exception};
     QByteArray m_received;
     QTimer m_poll{this}, m_pause{this};
     bool m_failed = false;
