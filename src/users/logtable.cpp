@@ -8,6 +8,7 @@
 #include <QDateTime>
 #include <QLocale>
 #include <QRegularExpression>
+#include <QTimeZone>
 #include <cstdio>
 
 using namespace Qt::StringLiterals;
@@ -28,7 +29,7 @@ QDateTime LocalLogTime(const QString& createDate)
         6)
         return {};
     const QTime time(hour, minute, second);
-    return time.isValid() ? QDateTime({year, month, day}, time, Qt::UTC).toLocalTime() : QDateTime();
+    return time.isValid() ? QDateTime({year, month, day}, time, QTimeZone::utc()).toLocalTime() : QDateTime();
 }
 
 QString CsvLogDate(const QString& createDate)

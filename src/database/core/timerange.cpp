@@ -1,6 +1,7 @@
 #include "database/core/timerange.h"
 
 #include <QRegularExpression>
+#include <QTimeZone>
 
 using namespace Qt::StringLiterals;
 
@@ -26,7 +27,7 @@ std::optional<QList<int>> DateFields(const QStringList& parts)
 
 QDateTime ClockReading(const QDate& date, const QTime& time)
 {
-    return QDateTime(date, time.addMSecs(-time.msec()), Qt::UTC);
+    return QDateTime(date, time.addMSecs(-time.msec()), QTimeZone::utc());
 }
 
 std::optional<DbTimeRange> ParseDbDateText(const QString& text, const DbFormats& formats)

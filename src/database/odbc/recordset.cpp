@@ -1,6 +1,7 @@
 #include "database/odbc/recordset.h"
 
 #include <QScopeGuard>
+#include <QTimeZone>
 #include <sqlext.h>
 
 namespace {
@@ -202,7 +203,7 @@ QVariant CRecordset::DateTime(int field)
     if (!stamp) return {};
     // It has no zone. In the user's own, an hour of each spring would not exist.
     return QDateTime(QDate(stamp->year, stamp->month, stamp->day), QTime(stamp->hour, stamp->minute, stamp->second),
-                     Qt::UTC);
+                     QTimeZone::utc());
 }
 
 QByteArray CRecordset::Bytes(int field)

@@ -9,6 +9,7 @@
 #include "image/pixels.h"
 #include "platform/quandril/codec.h"
 
+#include <QTimeZone>
 #include <QtEndian>
 #include <cstring>
 
@@ -19,13 +20,13 @@ constexpr int64_t kTicksASecond = 10'000'000;
 enum ColorId { kMono = 0, kFirstBayer = 8, kFirstComplementary = 16, kRgb = 100, kBgr = 101 };
 
 // Times are counted in ticks of 100 ns from the beginning of the year 1.
-QDateTime TimeOfTicks(int64_t ticks, Qt::TimeSpec system)
+QDateTime TimeOfTicks(int64_t ticks, bool isLocal = false)
 {
     if (ticks <= 0) return {};
     constexpr int64_t kTicksADay = 24 * 3600 * kTicksASecond;
-    return QDateTime(QDate(1, 1, 1).addDays(ticks / kTicksADay),
-                     QTime::fromMSecsSinceStartOfDay(int(ticks % kTicksADay / 10'000)), system)
-        .toLocalTime();
+    const QDate date = QDate(1, 1, 1).addDays(ticks / kTicksADay);
+    const QTime time = QTime::fromMSecsSinceStartOfDay(int(ticks % kTicksADay / 10'000));
+    return isLocal ? QDateTime(date, time) : QDateTime(date, time, QTimeZone::utc()).toLocalTime();
 }
 
 SerHeader ReadHeader(ByteReader reader)
@@ -46,7 +47,7 @@ SerHeader ReadHeader(ByteReader reader)
     if (header.sensorRatio > 1) header.telescope.clear(); // it stood in for a comment
     const auto local = reader.Read<int64_t>(), utc = reader.Read<int64_t>();
     // The local time is that of the machine which has recorded it.
-    header.time = utc > 0 ? TimeOfTicks(utc, Qt::UTC) : TimeOfTicks(local, Qt::LocalTime);
+    header.time = utc > 0 ? TimeOfTicks(utc) : TimeOfTicks(local, true);
     header.channels = header.colorId == kRgb || header.colorId == kBgr ? 3 : 1;
     header.bayer = (header.colorId & ~3) == kFirstBayer || (header.colorId & ~3) == kFirstComplementary;
     return header;
@@ -168,7 +169,7 @@ QDateTime SerReader::TimeOf(int index)
 {
     if (m_header.frameRate <= 0) return m_header.time;
     std::lock_guard lock(m_mutex);
-    return TimeOfTicks(StampOf(m_file, m_header, std::clamp(index, 0, m_header.frameCount - 1)), Qt::UTC);
+    return TimeOfTicks(StampOf(m_file, m_header, std::clamp(index, 0, m_header.frameCount - 1)));
 }
 
 PackedDib SerReader::ReadFrameForDisplay(int index)

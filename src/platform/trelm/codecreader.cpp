@@ -2,6 +2,7 @@
 
 #include "base/files.h"
 #include "base/recordingcomment.h"
+#include "platform/trelm/avversions.h"
 
 #include <cstring>
 
@@ -11,11 +12,10 @@ constexpr int64_t kMaxPixels = int64_t(1) << 27; // more than 16K videos have: a
 // How the pictures have to be turned to stand upright, as EXIF counts it: phones note in the file how they were held.
 int OrientationOf(const AVStream& stream)
 {
-    size_t bytes = 0;
-    const uint8_t* mark = av_stream_get_side_data(&stream, AV_PKT_DATA_DISPLAYMATRIX, &bytes);
+    const std::span mark = SideData(stream, AV_PKT_DATA_DISPLAYMATRIX);
     std::array<int32_t, 9> matrix{};
-    if (!mark || bytes < sizeof(matrix)) return 1;
-    std::memcpy(matrix.data(), mark, sizeof(matrix));
+    if (mark.size() < sizeof(matrix)) return 1;
+    std::memcpy(matrix.data(), mark.data(), sizeof(matrix));
     // Where a step to the right and one down in the stored picture lead, each to the right and down.
     const int64_t rightRight = matrix[0], rightDown = matrix[1], downRight = matrix[3], downDown = matrix[4];
     if (std::abs(rightRight) + std::abs(downDown) >= std::abs(rightDown) + std::abs(downRight)) {
@@ -25,28 +25,6 @@ int OrientationOf(const AVStream& stream)
     if (rightDown >= 0) return downRight >= 0 ? 5 : 6;
     return downRight >= 0 ? 8 : 7;
 }
-
-// The codec gives back the number of each packet with its picture.
-#if LIBAVCODEC_VERSION_MAJOR < 61 // FFmpeg 7
-void SetNumber(int64_t number, AVPacket&, AVCodecContext& codec)
-{
-    codec.reordered_opaque = number;
-}
-int64_t NumberOf(const AVFrame& picture)
-{
-    return picture.reordered_opaque;
-}
-#else
-void SetNumber(int64_t number, AVPacket& packet, AVCodecContext& codec)
-{
-    codec.flags |= AV_CODEC_FLAG_COPY_OPAQUE;
-    packet.opaque = reinterpret_cast<void*>(number);
-}
-int64_t NumberOf(const AVFrame& picture)
-{
-    return reinterpret_cast<int64_t>(picture.opaque);
-}
-#endif
 } // namespace
 
 CodecReader::CodecReader(Container container, const QString& title, Kind kind)
@@ -171,7 +149,7 @@ void CodecReader::Distrust(int64_t packet)
 bool CodecReader::IsSound(const AVFrame& picture, int64_t time)
 {
     const bool isDamaged = picture.decode_error_flags || picture.flags & AV_FRAME_FLAG_CORRUPT;
-    const bool standsAlone = picture.key_frame || picture.pict_type == AV_PICTURE_TYPE_I;
+    const bool standsAlone = IsKeyFrame(picture) || picture.pict_type == AV_PICTURE_TYPE_I;
     if (isDamaged)
         Distrust(NumberOf(picture));
     else if (standsAlone && NumberOf(picture) > m_damaged)

@@ -10,6 +10,7 @@
 #include "waituntil.h"
 
 #include <QDir>
+#include <QTimeZone>
 #include <sys/stat.h>
 #include <tiff.h>
 
@@ -107,7 +108,7 @@ TEST(SaveQueue, NamesGoOnWhenSummerTimeEnds)
     Shots shots;
     const auto series = shots.Series(kSeconds);
     series->utcOffset = 2 * 3600;
-    const QDateTime first(QDate(2026, 10, 25), QTime(0, 30), Qt::UTC); // half an hour before
+    const QDateTime first(QDate(2026, 10, 25), QTime(0, 30), QTimeZone::utc()); // half an hour before
     {
         SaveQueue queue;
         for (const int minutes : {0, 45})

@@ -16,6 +16,7 @@
 
 #include <QLineEdit>
 #include <QTest>
+#include <QTimeZone>
 #include <gtest/gtest.h>
 #include <numeric>
 
@@ -254,7 +255,7 @@ TEST(SerFrame, EachFrameHasItsOwnTime)
         frame->ShowFrame(index);
         ASSERT_TRUE(WaitUntil([&] { return still.Image().Row(0)[0] == index; }));
         const QDateTime taken = QDateTime::fromString(still.Info().capture.originalTime, Qt::ISODateWithMs);
-        EXPECT_EQ(taken, QDateTime(QDate(2025, 11, 29), QTime(8, 0), Qt::UTC).addMSecs(index * 40));
+        EXPECT_EQ(taken, QDateTime(QDate(2025, 11, 29), QTime(8, 0), QTimeZone::utc()).addMSecs(index * 40));
     }
 }
 
