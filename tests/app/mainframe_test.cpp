@@ -641,11 +641,11 @@ TEST_F(MainFrame, ComesBackWholeOntoASmallerScreen)
 TEST_F(MainFrame, ArrangementIsKeptAlsoWhenTheProgramIsTerminated)
 {
     const QTemporaryDir folder;
-    for (const int width : {1100, 1200}) {
+    for (const int width : {750, 790}) {
         MainWindow terminated(folder.path());
         terminated.frame->show();
-        if (width > 1100) {
-            EXPECT_EQ(terminated.frame->width(), 1100);
+        if (width > 750) {
+            EXPECT_EQ(terminated.frame->width(), 750);
         }
         terminated.frame->resize(width, 600);
     }

@@ -179,14 +179,15 @@ protected:
         OpenMenu(*List().viewport(), CellCentre(row, column)).close();
     }
     void PointAtHeader(int column) { OpenMenu(*List().header()->viewport(), HeaderCentre(column)).close(); }
-    // By a click in the header's own menu.
+    // By the header's own menu.
     void ChooseAtHeader(int column, const char* key)
     {
         QMenu& menu = OpenMenu(*List().header()->viewport(), HeaderCentre(column));
         const QList<QAction*> actions = menu.actions();
         const auto action = std::ranges::find(actions, glossan_string(key), &QAction::text);
         ASSERT_NE(action, actions.end());
-        QTest::mouseClick(&menu, Qt::LeftButton, {}, menu.actionGeometry(*action).center());
+        menu.setActiveAction(*action);
+        QTest::keyClick(&menu, Qt::Key_Return);
         Settle();
     }
     void Find(const QString& caption, const QString& text)

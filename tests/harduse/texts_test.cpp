@@ -92,13 +92,14 @@ bool IsName(const QString& text)
         QRegularExpression(u"/tmp/|^test_|Test|Simulated |<img |ttyS"_s), // paths and devices
         QRegularExpression(u"\\.(?!\\.)\\w{2,5}\\b|^[a-z]{3}( \\(|$)"_s), // extensions
         QRegularExpression(u"\\(?(BMP|DNG|FITS|PNG|RAW|TIFF)\\)"_s),
-        QRegularExpression(u"(image|video|[Dd]ocument|\\d bytes)$"_s),   // types and sizes, in the desktop's words
+        QRegularExpression(
+            u"(image|video|[Dd]ocument|^[Uu]nknown|\\d bytes)$"_s),      // types and sizes, in the desktop's words
         QRegularExpression(u"\\[(urw|URW|UKWN) ?\\]|Qt, OpenCV"_s),      // fonts, libraries
         QRegularExpression(u"\\d[x*]\\d|^sculpt"_s),                     // kernels
         QRegularExpression(u" (Red|White|Yellow|Orange|Blue|Green)$"_s), // dyes
     };
     static const QStringList kOthers{
-        u"Documents Music saved cache unknown"_s,              // folders
+        u"Documents Music saved cache"_s,                      // folders
         u"Sun Moon"_s,                                         // targets
         u"Model Copyright Latitude Longitude"_s,               // of EXIF
         u"Big Day Good Note Order Price Small Taken Weight"_s, // columns of the database

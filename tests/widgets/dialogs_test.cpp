@@ -90,6 +90,7 @@ TEST_F(Dialogs, WhatWouldDisturbTheUserWaits)
     dialog.setModal(true);
     dialog.show();
     QMenu menu;
+    menu.addAction(u"Copy"_s);
     int tries = 0;
     WhenNoDialogIsOpen(&menu, [&] { return ++tries == 2; });
     QTest::qWait(kAWhile);

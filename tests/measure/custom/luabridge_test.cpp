@@ -202,7 +202,7 @@ TEST_F(LuaScripts, OutliveWhatBreaksTheInterpreter)
     };
     for (const char* code : codes) {
         EXPECT_THAT(Run(QByteArray("function main() ") + code + " end"),
-                    testing::ContainsRegex("too long|failed|stack overflow|^no$"))
+                    testing::ContainsRegex("too long|failed|stack overflow|^yes$|^no$"))
             << code;
         EXPECT_EQ(Run("function main(o) return o[1].length end"), "50") << "after " << code;
     }

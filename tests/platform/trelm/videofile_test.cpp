@@ -9,6 +9,7 @@
 #include <QProcess>
 #include <QSize>
 #include <QTemporaryDir>
+#include <QtEndian>
 #include <cstring>
 #include <map>
 
@@ -103,16 +104,23 @@ TEST_F(Video, KeepsDepthAndColour)
 TEST_F(Video, StandsUprightHoweverThePhoneWasHeld)
 {
     const struct {
-        int turn; // that the file asks for, counterclockwise
+        std::array<int, 4> steps; // where the file leads one to the right, and one down
         QSize size;
         QPoint corner; // that is stored at the top left
-    } rows[] = {{0, {64, 32}, {4, 4}}, {90, {32, 64}, {4, 60}}, {180, {64, 32}, {60, 28}}, {270, {32, 64}, {28, 4}}};
-    const QString lying =
-        Make(u"-f lavfi -i color=black:s=64x32:d=0.2,drawbox=c=white:w=8:h=8:t=fill"_s, u"lying.mp4"_s);
+    } rows[] = {{{1, 0, 0, 1}, {64, 32}, {4, 4}},
+                {{0, -1, 1, 0}, {32, 64}, {4, 60}},
+                {{-1, 0, 0, -1}, {64, 32}, {60, 28}},
+                {{0, 1, -1, 0}, {32, 64}, {28, 4}}};
+    const QString path =
+        Make(u"-f lavfi -i color=black:s=64x32:d=0.2,drawbox=c=white:w=8:h=8:t=fill"_s, u"phone.mp4"_s);
+    QByteArray file = ReadWholeFile(path);
+    const qsizetype track = file.indexOf("tkhd");
+    ASSERT_GT(track, 0);
     for (const auto& row : rows) {
-        SCOPED_TRACE(row.turn);
-        const QString path =
-            Make(u"-i %1 -c copy -metadata:s:v rotate=%2 -y"_s.arg(lying).arg(row.turn), u"phone.mp4"_s);
+        SCOPED_TRACE(testing::PrintToString(row.steps));
+        for (const int i : {0, 1, 2, 3}) // of a matrix with three columns
+            qToBigEndian(row.steps[size_t(i)] * 0x10000, file.data() + track + 44 + 4 * (i + i / 2));
+        ReplaceFile(path, file);
         const PackedDib image = VideoFile(path).Next().value_or(VideoFrame()).image;
         ASSERT_EQ(QSize(image.Width(), image.Height()), row.size);
         for (const int x : {4, row.size.width() - 4})
