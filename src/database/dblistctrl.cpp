@@ -67,7 +67,8 @@ CDbListCtrl::CDbListCtrl(QWidget* parent) : CListCtrlCy({}, parent)
     header()->setSortIndicatorShown(true);
     header()->setTextElideMode(Qt::ElideRight);
     header()->viewport()->installEventFilter(this);
-    connect(header(), &QHeaderView::sectionClicked, this, [this](int shown) { emit HeaderClicked(ColumnAt(shown)); });
+    connect(header(), &QHeaderView::sectionClicked, this,
+            [this](int shown) { emit HeaderClicked(FindColumnByListIndex(shown)); });
     connect(header(), &QHeaderView::sectionMoved, this, &CDbListCtrl::OnHeaderEndDrag);
 }
 
@@ -78,8 +79,10 @@ void CDbListCtrl::RebuildColumns(const ColumnList& columns)
     const QScopedValueRollback rebuilding(m_rebuilding, true);
     ShowRecords({}, m_formats);
     m_columns = columns;
+    const std::vector<int> visible = VisibleColumns(columns);
+    m_shown = {visible.begin(), visible.end()};
     QStringList captions;
-    for (int column : VisibleColumns(columns))
+    for (int column : m_shown)
         captions << columns[column].caption;
     setColumnCount(int(captions.size()));
     setHeaderLabels(captions);
@@ -90,8 +93,7 @@ void CDbListCtrl::RebuildColumns(const ColumnList& columns)
 
 void CDbListCtrl::ShowSortMark(const QString& columnId, bool descending)
 {
-    const int column = FindColumnById(m_columns, columnId);
-    header()->setSortIndicator(column < 0 ? -1 : m_columns[column].order,
+    header()->setSortIndicator(ShownAt(FindColumnById(m_columns, columnId)),
                                descending ? Qt::DescendingOrder : Qt::AscendingOrder);
 }
 
@@ -105,9 +107,8 @@ void CDbListCtrl::ApplyColumnWidths()
 {
     m_laidOutWidth = width();
     m_pixelWidths.clear();
-    for (int column : VisibleColumns(m_columns)) {
-        const int shown = m_columns[column].order;
-        setColumnWidth(shown, int(int64_t(UsableWidth()) * m_columns[column].width / kWholeWidth));
+    for (int shown = 0; shown < m_shown.size(); ++shown) {
+        setColumnWidth(shown, int(int64_t(UsableWidth()) * m_columns[m_shown[shown]].width / kWholeWidth));
         m_pixelWidths << columnWidth(shown);
     }
     PlaceEditor();
@@ -121,14 +122,14 @@ bool CDbListCtrl::OnHeaderEvent(QEvent& event)
     const auto& request = static_cast<QContextMenuEvent&>(event);
     const int x = request.pos().x(), grip = style()->pixelMetric(QStyle::PM_HeaderGripMargin);
     const bool onDivider = header()->logicalIndexAt(std::max(0, x - grip)) != header()->logicalIndexAt(x + grip);
-    if (!onDivider) emit HeaderMenuRequested(ColumnAt(header()->logicalIndexAt(x)), request.globalPos());
+    if (!onDivider) emit HeaderMenuRequested(FindColumnByListIndex(header()->logicalIndexAt(x)), request.globalPos());
     return true;
 }
 
 void CDbListCtrl::OnHeaderEndTrack()
 {
     for (int shown = 0; shown < m_pixelWidths.size(); ++shown) {
-        const int pixels = columnWidth(shown), column = ColumnAt(shown);
+        const int pixels = columnWidth(shown), column = FindColumnByListIndex(shown);
         if (std::exchange(m_pixelWidths[shown], pixels) == pixels) continue;
         m_columns[column].width = int(int64_t(pixels) * kWholeWidth / UsableWidth());
         emit WidthDragged(column, m_columns[column].width);
@@ -140,7 +141,7 @@ void CDbListCtrl::OnHeaderEndDrag()
     if (m_rebuilding) return;
     std::vector<int> order;
     for (int place = 0; place < columnCount(); ++place)
-        order.push_back(ColumnAt(header()->logicalIndex(place)));
+        order.push_back(FindColumnByListIndex(header()->logicalIndex(place)));
     emit OrderDragged(order);
 }
 
@@ -188,10 +189,9 @@ void CDbListCtrl::ShowRecords(std::vector<DbRecord> records, const DbFormats& fo
     clear();
     m_records = std::move(records);
     m_formats = formats;
-    const std::vector<int> visible = VisibleColumns(m_columns);
     for (const DbRecord& record : m_records) {
         QStringList cells;
-        for (int column : visible)
+        for (int column : m_shown)
             cells << GetDbCellText(m_columns[column], record.values.value(column), formats);
         auto* item = new QTreeWidgetItem(cells);
         addTopLevelItem(item);
@@ -211,7 +211,7 @@ void CDbListCtrl::ShowValue(int recordId, int column, const QVariant& value)
     // Not rounded, or it would look as if the digits that were typed had been lost.
     const QString text =
         config.kind == KindFloat ? GetDbEditText(config.kind, value) : GetDbCellText(config, value, m_formats);
-    if (config.visible) topLevelItem(int(record - m_records.begin()))->setText(config.order, text);
+    if (config.visible) topLevelItem(int(record - m_records.begin()))->setText(ShownAt(column), text);
 }
 
 const DbRecord* CDbListCtrl::FindRecord(int id) const
@@ -249,13 +249,14 @@ void CDbListCtrl::mouseDoubleClickEvent(QMouseEvent* event)
 
 void CDbListCtrl::OpenCell(const QModelIndex& cell)
 {
-    if (cell.isValid()) emit CellOpened(m_records[cell.row()].id, ColumnAt(cell.column()));
+    if (cell.isValid()) emit CellOpened(m_records[cell.row()].id, FindColumnByListIndex(cell.column()));
 }
 
 void CDbListCtrl::contextMenuEvent(QContextMenuEvent* event)
 {
     const QModelIndex cell = event->reason() == QContextMenuEvent::Mouse ? indexAt(event->pos()) : currentIndex();
-    if (cell.isValid()) emit CellMenuRequested(m_records[cell.row()].id, ColumnAt(cell.column()), event->globalPos());
+    if (cell.isValid())
+        emit CellMenuRequested(m_records[cell.row()].id, FindColumnByListIndex(cell.column()), event->globalPos());
 }
 
 // Enter opens as a double click does. Space edits as a click does, and F2 as in other lists while no camera takes it.
@@ -274,7 +275,7 @@ void CDbListCtrl::keyPressEvent(QKeyEvent* event)
 void CDbListCtrl::BeginEdit(int row, int listColumn)
 {
     EndEdit(true);
-    const int column = ColumnAt(listColumn);
+    const int column = FindColumnByListIndex(listColumn);
     if (column < kFixedColumns || m_columns[column].kind == KindFile) return;
     const QPersistentModelIndex cell = model()->index(row, listColumn);
     if (m_editor && m_editedCell == cell) return m_editor->setFocus();
@@ -289,7 +290,7 @@ void CDbListCtrl::BeginEdit(int row, int listColumn)
 
 void CDbListCtrl::OpenEditor(int row, int listColumn, const QVariant& value)
 {
-    const ColumnConfig& config = m_columns[ColumnAt(listColumn)];
+    const ColumnConfig& config = m_columns[FindColumnByListIndex(listColumn)];
     m_editor = MakeCellEditor(config, value, u"yyyy-MM-dd"_s);
     m_editedCell = model()->index(row, listColumn);
     selectionModel()->setCurrentIndex(m_editedCell, QItemSelectionModel::NoUpdate); // the keys go on from there
@@ -313,9 +314,9 @@ void CDbListCtrl::OpenRefused()
 {
     if (!m_refused) return;
     const auto record = std::ranges::find(m_records, m_refused->recordId, &DbRecord::id);
-    const int column = FindColumnById(m_columns, m_refused->columnId);
-    if (record == m_records.end() || column < 0 || !m_columns[column].visible) return;
-    OpenEditor(int(record - m_records.begin()), m_columns[column].order, m_refused->entered);
+    const int shown = ShownAt(FindColumnById(m_columns, m_refused->columnId));
+    if (record == m_records.end() || shown < 0) return;
+    OpenEditor(int(record - m_records.begin()), shown, m_refused->entered);
     m_valueBefore.clear();
 }
 
@@ -338,7 +339,7 @@ void CDbListCtrl::PlaceEditor()
 {
     if (!m_editor) return;
     QRect place = visualRect(m_editedCell);
-    if (IsDateKind(m_columns[ColumnAt(m_editedCell.column())].kind)) {
+    if (IsDateKind(m_columns[FindColumnByListIndex(m_editedCell.column())].kind)) {
         place.setWidth(std::max(place.width(), m_editor->sizeHint().width()));
         place.moveRight(std::min(place.right(), viewport()->rect().right()));
     }
@@ -354,7 +355,7 @@ void CDbListCtrl::scrollContentsBy(int dx, int dy)
 void CDbListCtrl::EndEdit(bool commit)
 {
     if (!m_editor) return;
-    const int column = ColumnAt(m_editedCell.column());
+    const int column = FindColumnByListIndex(m_editedCell.column());
     const ColumnKind kind = m_columns[column].kind;
     const QVariant entered = GetEditorValue(*m_editor, kind);
     if (commit && m_refused && entered == m_refused->entered) return;
@@ -377,7 +378,7 @@ bool CDbListCtrl::OnEditorEvent(QEvent& event)
     if (event.type() == QEvent::FocusOut && !comesBack) EndEdit(true);
     if (event.type() != QEvent::KeyPress) return false;
     const int key = static_cast<QKeyEvent&>(event).key();
-    const int column = ColumnAt(m_editedCell.column());
+    const int column = FindColumnByListIndex(m_editedCell.column());
     const bool isDate = IsDateKind(m_columns[column].kind);
     const bool isTab = !isDate && (key == Qt::Key_Tab || key == Qt::Key_Backtab); // in a date it goes to the month
     if (key != Qt::Key_Return && key != Qt::Key_Enter && key != Qt::Key_Escape && !isTab) return false;

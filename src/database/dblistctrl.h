@@ -60,7 +60,8 @@ protected:
     bool eventFilter(QObject* watched, QEvent* event) override;
 
 private:
-    int ColumnAt(int listColumn) const { return FindColumnByListIndex(m_columns, listColumn); }
+    int FindColumnByListIndex(int shown) const { return m_shown.value(shown, -1); }
+    int ShownAt(int column) const { return int(m_shown.indexOf(column)); } // -1: hidden
     void OpenCell(const QModelIndex& cell);
     int UsableWidth() const;
     void ApplyColumnWidths();
@@ -74,6 +75,7 @@ private:
     void PlaceEditor();
 
     ColumnList m_columns;
+    QList<int> m_shown;              // from left to right
     std::vector<DbRecord> m_records; // one for each row
     DbFormats m_formats;
     QString m_emptyText;

@@ -379,6 +379,33 @@ TEST_P(DbWindow, WidthOrderAndChoiceOfColumnsAreKept)
     EXPECT_EQ(TakeFailures(), QString());
 }
 
+TEST_P(DbWindow, HiddenColumnsComeBackWhereTheyStood)
+{
+    Create({{.id = u"A"_s}, {.id = u"B"_s}, {.id = u"C"_s}, {.id = u"D"_s}});
+    const auto choose = [&](const QStringList& captions, Qt::CheckState shown) {
+        const WithDialogs<CDbShowDlg> show([&](CDbShowDlg& dialog) {
+            for (const QString& caption : captions)
+                FieldOf<QListWidget>(dialog).findItems(caption, Qt::MatchExactly).at(0)->setCheckState(shown);
+            ConfirmOrCancel(dialog);
+        });
+        Do(SelectColumns);
+    };
+    const auto own = [&] { return Captions().section(u'|', kFixedColumns); };
+    choose({u"A"_s, u"B"_s}, Qt::Unchecked);
+    choose({u"B"_s}, Qt::Checked);
+    EXPECT_EQ(own(), u"B|C|D"_s);
+    EXPECT_GE(FieldOf<QComboBox>(Frame(), u"findColumn"_s).findText(u"B"_s), 0);
+    List().header()->moveSection(5, 4);
+    Settle();
+    EXPECT_EQ(own(), u"B|D|C"_s);
+    choose({u"A"_s}, Qt::Checked);
+    EXPECT_EQ(own(), u"A|B|D|C"_s);
+    m_database.Session().ReconnectDb(m_shell.Window());
+    Settle();
+    EXPECT_EQ(own(), u"A|B|D|C"_s);
+    EXPECT_EQ(TakeFailures(), QString());
+}
+
 TEST_P(DbWindow, ColumnsCanBeArrangedWhenTheServerRefusesToKeepThat)
 {
     Create({{.id = u"Note"_s}});

@@ -6,6 +6,7 @@
 
 #include <QLocale>
 #include <QRegularExpression>
+#include <numeric>
 
 using namespace Qt::StringLiterals;
 
@@ -65,19 +66,18 @@ int FindColumnById(const ColumnList& columns, const QString& id)
     return found == columns.end() ? -1 : int(found - columns.begin());
 }
 
-int FindColumnByListIndex(const ColumnList& columns, int listColumn)
+std::vector<int> ColumnsInOrder(const ColumnList& columns)
 {
-    const auto found = std::ranges::find_if(
-        columns, [listColumn](const ColumnConfig& column) { return column.visible && column.order == listColumn; });
-    return listColumn < 0 || found == columns.end() ? -1 : int(found - columns.begin());
+    std::vector<int> ordered(columns.size());
+    std::iota(ordered.begin(), ordered.end(), 0);
+    std::ranges::stable_sort(ordered, {}, [&columns](int i) { return columns[i].order; });
+    return ordered;
 }
 
 std::vector<int> VisibleColumns(const ColumnList& columns)
 {
-    std::vector<int> visible;
-    for (int i = 0; i < std::ssize(columns); ++i)
-        if (columns[i].visible) visible.push_back(i);
-    std::ranges::stable_sort(visible, {}, [&columns](int i) { return columns[i].order; });
+    std::vector<int> visible = ColumnsInOrder(columns);
+    std::erase_if(visible, [&columns](int i) { return !columns[i].visible; });
     return visible;
 }
 

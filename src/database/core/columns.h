@@ -47,7 +47,7 @@ struct ColumnConfig {
     bool visible = true;
     bool valueListOnly = false;
     int width = 0;  // share of the list, in kWholeWidth
-    int order = -1; // in the list; of the visible columns of a CDb always 0, 1, 2 ...
+    int order = -1; // its place between the others, which it also has while it is hidden
     int decimals = 0;
     QString valueList; // see SplitValueList
 
@@ -60,11 +60,11 @@ bool IsImageColumn(const ColumnConfig& column);
 // The time at which the record was made. It is stored in the server's local time and shown in the user's; times that
 // users have typed are shown as they were typed.
 bool IsTimeColumn(const ColumnConfig& column);
-int FindColumnById(const ColumnList& columns, const QString& id);     // -1: none
-int FindColumnByListIndex(const ColumnList& columns, int listColumn); // likewise
-std::vector<int> VisibleColumns(const ColumnList& columns);           // their indexes, as the list shows them
-bool IsSameTable(const ColumnList& a, const ColumnList& b);           // however its columns are shown
-bool IsFindColumn(const ColumnConfig& column);                        // the find box offers it
+int FindColumnById(const ColumnList& columns, const QString& id); // -1: none
+std::vector<int> ColumnsInOrder(const ColumnList& columns);       // their indexes
+std::vector<int> VisibleColumns(const ColumnList& columns);       // likewise, as the list shows them
+bool IsSameTable(const ColumnList& a, const ColumnList& b);       // however its columns are shown
+bool IsFindColumn(const ColumnConfig& column);                    // the find box offers it
 bool IsSortColumn(const ColumnConfig& column);
 
 bool IsValidDbIdentifier(const QString& text); // for databases and columns

@@ -110,8 +110,6 @@ ColumnList CDb::Columns() const
 
 void CDb::SetColumns(ColumnList columns)
 {
-    for (int order = 0; const int column : VisibleColumns(columns))
-        columns[column].order = order++;
     const std::lock_guard lock(m_mutex);
     m_columns = std::move(columns);
 }

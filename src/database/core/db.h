@@ -39,8 +39,8 @@ public:
     CDatabase& Connection() { return *m_connection; }
     bool IsOpen() const; // false once the server has gone
 
-    ColumnList Columns() const;          // in the table's order
-    void SetColumns(ColumnList columns); // numbers the visible ones anew
+    ColumnList Columns() const; // in the table's order
+    void SetColumns(ColumnList columns);
 
     void LoadSchema(); // throws "ids_dbver" for a database that isn't ours
     void LoadColumns();

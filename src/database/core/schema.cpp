@@ -240,8 +240,10 @@ void DbSaveColumnOrder(CDb& db, const std::vector<int>& visibleColumns)
 {
     ColumnList columns = db.Columns();
     if (visibleColumns == VisibleColumns(columns)) return;
-    for (int order = 0; const int column : visibleColumns)
-        columns.at(column).order = order++;
+    // The hidden ones stay where they are.
+    auto next = visibleColumns.begin();
+    for (int order = 0; const int column : ColumnsInOrder(columns))
+        columns.at(columns[column].visible ? *next++ : column).order = order++;
     db.SetColumns(columns);
     try {
         DbTransaction transaction(db.Connection());
@@ -281,12 +283,13 @@ void DbAddColumn(CDb& db, const ColumnConfig& column)
     const DbmsFamily family = db.Family();
     CheckIdLength(column, family);
     {
+        const int lastPlace = std::ranges::max(db.Columns(), {}, &ColumnConfig::order).order;
         SchemaTransaction transaction(db.Connection(), family);
         MakeFullTexts(1, family, [&](int texts) {
             transaction.Make(BuildAddColumn(column, family, texts > 0 ? Characters::All : Characters::Common),
                              DropColumnText(column, family));
         });
-        db.Connection().Execute(BuildColumnConfigInsert(column, int(db.Columns().size()), family));
+        db.Connection().Execute(BuildColumnConfigInsert(column, lastPlace + 1, family));
         transaction.Commit();
     }
     SeparateSteps steps(db);

@@ -16,7 +16,7 @@ TEST_P(OnServer, ColumnsLoadAsTheyWereCreated)
     const ColumnList loaded = ConnectDb(settings)->Columns();
     ASSERT_EQ(loaded.size(), columns.size());
     for (int i = 0; ColumnConfig & expected : columns) {
-        expected.order = i == ColBool ? ColDate : i;
+        expected.order = i;
         if (expected.width == 0) expected.width = 76923;
         EXPECT_EQ(loaded[i++], expected) << expected.id.toStdString();
     }
@@ -85,7 +85,6 @@ TEST_P(OnServer, ChangesOfColumnsLast)
     const ColumnList loaded = ConnectDb(settings)->Columns();
     EXPECT_EQ(loaded, db->Columns());
     EXPECT_EQ(VisibleColumns(loaded), order);
-    EXPECT_EQ(FindColumnByListIndex(loaded, 0), ColBool);
     EXPECT_EQ(loaded[kTimeColumn].width, 123456);
 }
 
@@ -157,6 +156,10 @@ TEST_P(OnServer, ColumnsAreAddedAndDeletedWhileOthersWork)
     EXPECT_EQ(other->Columns().size(), db->Columns().size() - 1);
     EXPECT_EQ(CountRows(*db, "TBCFGPZ"), std::ssize(other->Columns()) + 1);
     EXPECT_EQ(CountRows(*db, "TBIMGTX"), 1);
+
+    DbDeleteColumn(*other, ColText);
+    DbAddColumn(*other, {KindText, u"Last"_s});
+    EXPECT_EQ(VisibleColumns(other->Columns()).back(), std::ssize(other->Columns()) - 1);
 }
 
 TEST_P(OnServer, AColumnNamedByAnotherProgramStaysAName)
