@@ -52,7 +52,6 @@ void ModifyContextColumn(CDbFrame& frame)
     while (outcome == Outcome::Failed && dialog.exec() == QDialog::Accepted)
         outcome = ChangeColumns(
             frame, [changed = dialog.Column()](CDb& db, const QVariant& known) { DbModifyColumn(db, changed, known); });
-    if (outcome != Outcome::NewWindow) frame.ToolBar().FillFindColumnCombo(frame.List().Columns());
 }
 
 void AddNewColumn(CDbFrame& frame)

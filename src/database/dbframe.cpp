@@ -50,7 +50,6 @@ CDbFrame::CDbFrame(Shell& shell, DbSession& session, const DbPeriod& range)
     setFocusProxy(m_list);
 
     RebuildColumns();
-    m_bar->FillFindColumnCombo(m_list->Columns());
     m_query.findColumnId = m_bar->FindColumnId();
     ConnectList();
     ConnectToolBar();
@@ -255,6 +254,7 @@ void CDbFrame::OnOptionsChanged()
 void CDbFrame::RebuildColumns()
 {
     m_list->RebuildColumns(m_session.CurrentDb()->Columns());
+    m_bar->FillFindColumnCombo(m_list->Columns());
     const int sorted = FindColumnById(m_list->Columns(), m_query.orderColumnId);
     if (sorted >= 0 && !m_list->Columns()[sorted].visible) {
         m_query.orderColumnId.clear();

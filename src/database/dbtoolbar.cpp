@@ -151,10 +151,11 @@ QString CDbToolBar::PageText() const
 
 void CDbToolBar::FillFindColumnCombo(const ColumnList& columns)
 {
-    const QString chosen = m_findColumn->count() > 0 ? FindColumnId() : m_profile.Get(kDbFindColumn);
+    const QString searched = FindColumnId(); // it stays, also when it has been hidden
+    const QString chosen = searched.isEmpty() ? m_profile.Get(kDbFindColumn) : searched;
     m_findColumn->clear();
     for (const ColumnConfig& column : columns)
-        if (IsFindColumn(column)) m_findColumn->addItem(column.caption, column.id);
+        if (IsFindColumn(column) || column.id == searched) m_findColumn->addItem(column.caption, column.id);
     m_findColumn->setCurrentIndex(std::max(0, m_findColumn->findData(chosen)));
 }
 
