@@ -51,8 +51,10 @@ CCameraList::CCameraList(Shell& shell, LiveCamera& camera, QWidget* parent)
 void CCameraList::BuildCameraListGroup()
 {
     m_devices = m_camera.Devices();
-    for (const Row& row : m_rows)
+    for (const Row& row : m_rows) {
+        row.widget->hide(); // it lives on while a message is open
         row.widget->deleteLater();
+    }
     m_rows.clear();
     QWidget* last = this; // or the Tab key would come to them after all that the window has had before
     for (const CameraDevice& device : m_devices) {

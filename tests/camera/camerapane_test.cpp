@@ -238,6 +238,10 @@ TEST_F(PaneFixture, OpensAndClosesCamerasFromTheList)
     EXPECT_FALSE(live.IsOpen());
     EXPECT_FALSE(Find<QAbstractButton>("Simulated astronomy camera")->isChecked());
     EXPECT_TRUE(Find<QAbstractButton>("Simulated microscope camera")->isEnabled());
+
+    const auto* before = Find<QAbstractButton>("Simulated microscope camera");
+    emit live.DevicesChanged();
+    EXPECT_FALSE(before->isVisible()) << "each camera would stand there twice";
 }
 
 TEST_F(PaneFixture, TheWheelScrollsInsteadOfChangingSettings)
