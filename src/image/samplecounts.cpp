@@ -1,6 +1,7 @@
 #include "image/samplecounts.h"
 
 #include "image/pixels.h"
+#include "image/tone.h"
 
 #include <algorithm>
 #include <functional>
@@ -79,6 +80,7 @@ ImageHistograms ComputeImageHistograms(const PackedDib& image)
         ImageHistograms::Levels& counts = result.counts[channel];
         counts.assign(all.begin() + bins * channel, all.begin() + bins * (channel + 1));
         std::partial_sum(counts.begin(), counts.end(), std::back_inserter(result.cumulative[channel]));
+        counts = CountedAsEightBits(std::move(counts));
         result.maximum[channel] = std::ranges::max(counts);
     }
     return result;

@@ -25,7 +25,7 @@ struct ImageHistograms {
     enum Channel { Luminosity, Red, Green, Blue };
     using Levels = std::vector<int64_t>; // for each value of a sample
 
-    std::array<Levels, 4> counts{};
+    std::array<Levels, 4> counts{};     // as CountedAsEightBits gives them
     std::array<Levels, 4> cumulative{}; // up to and with the level
     std::array<int64_t, 4> maximum{};
 };

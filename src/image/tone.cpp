@@ -161,3 +161,11 @@ LevelCounts DibChannelHistogram(const PackedDib& image, HistogramChannel channel
     }
     return {};
 }
+
+LevelCounts CountedAsEightBits(LevelCounts counts)
+{
+    const auto group = std::ssize(counts) / 256;
+    for (auto first = counts.begin(); first != counts.end(); first += group)
+        std::fill_n(first, group, std::accumulate(first, first + group, int64_t(0)));
+    return counts;
+}

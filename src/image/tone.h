@@ -29,3 +29,7 @@ int DibMedianLuminance(const PackedDib& image);
 enum class HistogramChannel { Red = 1, Green = 2, Blue = 3, Luminance = 4 };
 using LevelCounts = std::vector<int64_t>; // for each level
 LevelCounts DibChannelHistogram(const PackedDib& image, HistogramChannel channel);
+
+// For a graph: each level with the count of all that are one level in 8 bits. A deep picture has only a few pixels at
+// each of its own, which nobody would see beside those that are white.
+LevelCounts CountedAsEightBits(LevelCounts counts);

@@ -56,6 +56,16 @@ TEST(ImageHistograms, CountEveryGreyAtItsOwnLevel)
     }
 }
 
+TEST(ImageHistograms, OfADeepPictureAreAsHighAsOfItsEightBits)
+{
+    const ImageHistograms deep = ComputeImageHistograms(Row(48, {0x1000, 0x1001, 0x10ff, 0x1100, 0xffff, 0xffff}));
+    const ImageHistograms::Levels& red = deep.counts[ImageHistograms::Red];
+    EXPECT_EQ(std::vector({red[0x0fff], red[0x1000], red[0x10ff], red[0x1100], red[0xffff]}),
+              (std::vector<int64_t>{0, 3, 3, 1, 2}));
+    EXPECT_EQ(deep.maximum[ImageHistograms::Red], 3);
+    EXPECT_EQ(deep.cumulative[ImageHistograms::Red][0x1000], 1);
+}
+
 TEST(SampleAlong, TakesEachPixelOnTheWayOnce)
 {
     PackedDib image(10, 10, 8); // a pixel's value is its row and its column

@@ -9,10 +9,13 @@ using namespace Qt::StringLiterals;
 
 LevelHistograms CountLevelHistograms(const PackedDib& image)
 {
-    LevelHistograms histograms{DibChannelHistogram(image, HistogramChannel::Luminance)};
+    const auto count = [&](HistogramChannel channel) {
+        return CountedAsEightBits(DibChannelHistogram(image, channel));
+    };
+    LevelHistograms histograms{count(HistogramChannel::Luminance)};
     if (DibIsColor(image))
         for (const auto channel : {HistogramChannel::Red, HistogramChannel::Green, HistogramChannel::Blue})
-            histograms.push_back(DibChannelHistogram(image, channel));
+            histograms.push_back(count(channel));
     return histograms;
 }
 
