@@ -1,9 +1,9 @@
 #include "database/celleditor.h"
 
 #include "platform/glossan/glossan.h"
+#include "widgets/timefield.h"
 
 #include <QComboBox>
-#include <QDateTimeEdit>
 #include <QLineEdit>
 
 using namespace Qt::StringLiterals;
@@ -14,7 +14,7 @@ QWidget* MakeDateEditor(ColumnKind kind, const QVariant& value, const QString& d
 {
     const QDateTime time =
         value.isValid() ? value.toDateTime() : QDateTime::fromSecsSinceEpoch(QDateTime::currentSecsSinceEpoch());
-    auto* editor = new QDateTimeEdit;
+    auto* editor = new TimeField;
     editor->setTimeSpec(Qt::UTC); // as stored times are read: they have no zone
     editor->setCalendarPopup(true);
     editor->setMinimumDate({100, 1, 1});

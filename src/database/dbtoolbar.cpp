@@ -2,9 +2,9 @@
 
 #include "platform/glossan/glossan.h"
 #include "widgets/icons.h"
+#include "widgets/timefield.h"
 
 #include <QComboBox>
-#include <QDateTimeEdit>
 #include <QHBoxLayout>
 #include <QLineEdit>
 #include <QRegularExpressionValidator>
@@ -123,7 +123,7 @@ void CDbToolBar::AddFindBoxes()
 
 QDateTimeEdit* CDbToolBar::AddTimeBox(const char* name, const QDateTime& time, const DbFormats& formats)
 {
-    auto* box = new QDateTimeEdit(time);
+    auto* box = new TimeField(time);
     box->setDisplayFormat(formats.DatePattern() + " HH:mm"_L1);
     box->setCalendarPopup(true);
     box->setKeyboardTracking(false); // no query for half a year's number

@@ -12,9 +12,9 @@
 #include "widgets/messages.h"
 #include "widgets/numedit.h"
 #include "widgets/presetmenu.h"
+#include "widgets/timefield.h"
 
 #include <QComboBox>
-#include <QDateTimeEdit>
 #include <QFormLayout>
 #include <QHeaderView>
 #include <QKeyEvent>
@@ -134,8 +134,8 @@ void CSequencePage::LayOut()
         m_list->headerItem()->setTextAlignment(column, Qt::AlignRight | Qt::AlignVCenter);
 
     if (!m_profile.Get(TriggerOptions::kSeqLaunch)) return;
-    m_launch = new QDateTimeEdit(m_sequence.launchTime ? QDateTime::fromSecsSinceEpoch(m_sequence.launchTime)
-                                                       : QDateTime::currentDateTime());
+    m_launch = new TimeField(m_sequence.launchTime ? QDateTime::fromSecsSinceEpoch(m_sequence.launchTime)
+                                                   : QDateTime::currentDateTime());
     m_launch->setDisplayFormat(u"yyyy-MM-dd HH:mm:ss"_s);
     m_launch->setCalendarPopup(true);
     connect(m_launch, &QDateTimeEdit::dateTimeChanged, this, &CPreferencePage::Modified);
