@@ -15,7 +15,8 @@ QWidget* MakeDateEditor(ColumnKind kind, const QVariant& value, const QString& d
     const QDateTime time =
         value.isValid() ? value.toDateTime() : QDateTime::fromSecsSinceEpoch(QDateTime::currentSecsSinceEpoch());
     auto* editor = new TimeField;
-    editor->setTimeSpec(Qt::UTC); // as stored times are read: they have no zone
+    // As stored times are read: they have no zone. As a property: later versions of Qt call the function deprecated.
+    editor->setProperty("timeSpec", Qt::UTC);
     editor->setCalendarPopup(true);
     editor->setMinimumDate({100, 1, 1});
     editor->setDate(time.date()); // apart, or the present would be converted

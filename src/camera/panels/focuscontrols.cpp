@@ -21,7 +21,8 @@ CRepeatButton::CRepeatButton(Sign sign, const QString& objectName, std::function
     setMinimumWidth(sizeHint().height());
     setAutoRepeat(true);
     setAutoRepeatDelay(delayMs);
-    const int rate = QGuiApplication::styleHints()->keyboardAutoRepeatRate();
+    // As a property: later versions of Qt call the function deprecated.
+    const int rate = QGuiApplication::styleHints()->property("keyboardAutoRepeatRate").toInt();
     setAutoRepeatInterval(rate > 0 ? 1000 / rate : 250);
     connect(this, &QToolButton::clicked, this, [step = std::move(step)] { Guarded(step); });
 }
