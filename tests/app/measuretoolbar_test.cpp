@@ -94,7 +94,8 @@ TEST_F(MeasureToolBar, ShowsTheToolInUseAndPromptsForEachStep)
 
 TEST_F(MeasureToolBar, KeysOfCommandsWaitUntilTheObjectIsFinished)
 {
-    QApplication::setActiveWindow(window.frame);
+    window.frame->activateWindow();
+    EXPECT_TRUE(QTest::qWaitForWindowActive(window.frame));
     view->setFocus();
     const auto widthAfterRotating = [&] {
         QTest::keyClick(view, Qt::Key_R, Qt::ControlModifier);

@@ -70,7 +70,8 @@ TEST_F(Preferences, OnlyWhatWasChangedIsStored)
 TEST_F(Preferences, ARefusedValueKeepsTheSheetOpenAtItsField)
 {
     m_sheet.show();
-    QApplication::setActiveWindow(&m_sheet);
+    m_sheet.activateWindow();
+    EXPECT_TRUE(QTest::qWaitForWindowActive(&m_sheet));
     auto* external = m_sheet.findChild<CMiscPage*>()->findChild<CPathEdit*>();
     external->SetPath(u"/no/such/program"_s);
     emit external->Changed();
@@ -107,7 +108,8 @@ TEST_F(Preferences, TheVisualStyleChangesOpenWindowsAndGoesBack)
 TEST_F(Preferences, TheVisualStyleLeavesTheWindowInFront)
 {
     m_window.frame->show();
-    QApplication::setActiveWindow(m_window.frame);
+    m_window.frame->activateWindow();
+    EXPECT_TRUE(QTest::qWaitForWindowActive(m_window.frame));
     for (int i = 0; i < 3; ++i)
         m_window.frame->OpenImageWindow({.image = DibFromImage(QImage(8, 8, QImage::Format_RGB32))});
     ProcessPostedEvents();
@@ -115,10 +117,12 @@ TEST_F(Preferences, TheVisualStyleLeavesTheWindowInFront)
         ChildWindow* front = m_window.frame->Windows().at(style);
         m_window.frame->Activate(front);
         m_sheet.show();
-        QApplication::setActiveWindow(&m_sheet);
+        m_sheet.activateWindow();
+        EXPECT_TRUE(QTest::qWaitForWindowActive(&m_sheet));
         Choose("style", style);
         Press(QDialogButtonBox::Ok);
-        QApplication::setActiveWindow(m_window.frame);
+        m_window.frame->activateWindow();
+        EXPECT_TRUE(QTest::qWaitForWindowActive(m_window.frame));
         ProcessPostedEvents();
         EXPECT_EQ(m_window.frame->ActiveWindow(), front) << style;
     }

@@ -2,6 +2,8 @@
 #include "base/md5.h"
 #include "testprogram.h"
 
+using namespace Qt::StringLiterals;
+
 TEST(Bytes, ComeBackInBothOrders)
 {
     for (const ByteOrder order : {ByteOrder::Little, ByteOrder::Big}) {
@@ -9,8 +11,8 @@ TEST(Bytes, ComeBackInBothOrders)
         writer.Write<uint32_t>(0);
         writer.Write<int16_t>(-2);
         writer.Write(1.5);
-        writer.AppendText8(u"Gr\u00FC\u00DFe"_qs, 5); // the sharp s doesn't fit whole
-        writer.AppendText16(u"ab\U0001F52D"_qs, 4);
+        writer.AppendText8(u"Gr\u00FC\u00DFe"_s, 5); // the sharp s doesn't fit whole
+        writer.AppendText16(u"ab\U0001F52D"_s, 4);
         writer.Patch<uint32_t>(0, 0x01020304);
         EXPECT_EQ(writer.Size(), 27u);
         EXPECT_EQ(writer.Bytes()[0], order == ByteOrder::Big ? 1 : 4);
@@ -19,8 +21,8 @@ TEST(Bytes, ComeBackInBothOrders)
         EXPECT_EQ(reader.Read<uint32_t>(), 0x01020304u);
         EXPECT_EQ(reader.Read<int16_t>(), -2);
         EXPECT_EQ(reader.Read<double>(), 1.5);
-        EXPECT_EQ(reader.TakeText8(5), u"Gr\u00FC"_qs);
-        EXPECT_EQ(reader.TakeText16(4), u"ab"_qs) << "half a character is none";
+        EXPECT_EQ(reader.TakeText8(5), u"Gr\u00FC"_s);
+        EXPECT_EQ(reader.TakeText16(4), u"ab"_s) << "half a character is none";
         EXPECT_EQ(reader.Left(), 0u);
     }
 }

@@ -7,6 +7,8 @@
 #include <QTemporaryDir>
 #include <sodium.h>
 
+using namespace Qt::StringLiterals;
+
 namespace {
 class EditionFile : public testing::Test {
 protected:
@@ -18,7 +20,7 @@ protected:
         if (!sign) return;
         QByteArray signature(crypto_sign_BYTES, '\0'), copy = text;
         crypto_sign_detached(Data(signature), nullptr, Data(copy), size_t(copy.size()), Data(m_secretKey));
-        ReplaceFile(m_path + u".sig"_qs, signature.toHex());
+        ReplaceFile(m_path + u".sig"_s, signature.toHex());
     }
     Edition Load() const { return LoadEdition(m_path, m_publicKey); }
     std::string Failing() const
@@ -28,7 +30,7 @@ protected:
     static unsigned char* Data(QByteArray& bytes) { return reinterpret_cast<unsigned char*>(bytes.data()); }
 
     QTemporaryDir m_folder;
-    const QString m_path = m_folder.filePath(u"program.xml"_qs);
+    const QString m_path = m_folder.filePath(u"program.xml"_s);
     QByteArray m_publicKey = QByteArray(crypto_sign_PUBLICKEYBYTES, '\0');
     QByteArray m_secretKey = QByteArray(crypto_sign_SECRETKEYBYTES, '\0');
 };
@@ -43,12 +45,12 @@ TEST_F(EditionFile, ReadsSwitchesAndNames)
     const Edition edition = Load();
     EXPECT_FALSE(edition.features.astronomy);
     EXPECT_TRUE(edition.features.account && edition.features.showAccount);
-    EXPECT_EQ(edition.branding.app + edition.branding.company + edition.branding.version, u"AC2"_qs);
+    EXPECT_EQ(edition.branding.app + edition.branding.company + edition.branding.version, u"AC2"_s);
     EXPECT_EQ(edition.passwords.minLength, 8);
     EXPECT_TRUE(edition.passwords.digit);
     EXPECT_FALSE(edition.passwords.upper);
-    EXPECT_EQ(edition.cameraPane.sidebar, u"uvc"_qs);
-    EXPECT_EQ(edition.cameraPane.hiddenGroups, QStringList({u"flip"_qs, u"cool"_qs}));
+    EXPECT_EQ(edition.cameraPane.sidebar, u"uvc"_s);
+    EXPECT_EQ(edition.cameraPane.hiddenGroups, QStringList({u"flip"_s, u"cool"_s}));
     EXPECT_EQ(edition.cameraPane.quickSaveButton, 2);
 
     Write("<edition><ascom>true</ascom><account>true</account></edition>");
@@ -66,18 +68,18 @@ TEST_F(EditionFile, SaysWhatIsWrong)
     Write("<edition><ascom>tr", false);
     EXPECT_EQ(Failing(), "ids_editiondamaged");
     Write("<edition/>");
-    ReplaceFile(m_path + u".sig"_qs, "12ab");
+    ReplaceFile(m_path + u".sig"_s, "12ab");
     EXPECT_EQ(Failing(), "ids_editionsignature");
-    QFile::remove(m_path + u".sig"_qs);
+    QFile::remove(m_path + u".sig"_s);
     EXPECT_EQ(Failing(), "ids_editionsignature");
 }
 
 TEST(Editions, OursAreSignedForThisBuild)
 {
     const QString folder = SourcePath("editions/");
-    const Edition microscope = LoadEdition(folder + u"orvalen.xml"_qs, EditionPublicKey());
-    const Edition astronomy = LoadEdition(folder + u"orvalen-astro.xml"_qs, EditionPublicKey());
-    const Edition accounts = LoadEdition(folder + u"orvalen-accounts.xml"_qs, EditionPublicKey());
+    const Edition microscope = LoadEdition(folder + u"orvalen.xml"_s, EditionPublicKey());
+    const Edition astronomy = LoadEdition(folder + u"orvalen-astro.xml"_s, EditionPublicKey());
+    const Edition accounts = LoadEdition(folder + u"orvalen-accounts.xml"_s, EditionPublicKey());
     EXPECT_FALSE(microscope.features.astronomy || microscope.features.account);
     EXPECT_TRUE(accounts.features.account);
     EXPECT_NE(microscope.branding.app, accounts.branding.app) << "else a copy without login would take its files";

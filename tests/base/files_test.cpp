@@ -14,6 +14,8 @@
 #include <sys/syscall.h>
 #include <unistd.h>
 
+using namespace Qt::StringLiterals;
+
 namespace {
 int syncError = 0;                       // what the disk says when it has to keep what it took
 std::atomic<bool> isDiskStalled = false; // the first who has something kept there waits
@@ -40,7 +42,7 @@ extern "C" int sync_file_range(int file, off64_t from, off64_t count, unsigned f
 TEST(Files, ReplacingKeepsTheOldFileUntilTheNewIsWhole)
 {
     const QTemporaryDir folder;
-    const QString path = folder.filePath(u"a.bin"_qs), link = folder.filePath(u"link"_qs);
+    const QString path = folder.filePath(u"a.bin"_s), link = folder.filePath(u"link"_s);
     ReplaceFile(path, "old");
     {
         const SmallDisk disk(1000);
@@ -78,7 +80,7 @@ TEST(Files, TheReasonIsToldWhenANameIsTooLongToReplaceItsFile)
 TEST(Files, AReplacedFileStaysItsGroups)
 {
     const QTemporaryDir folder;
-    const QString path = folder.filePath(u"shared"_qs);
+    const QString path = folder.filePath(u"shared"_s);
     ReplaceFile(path, "old");
     constexpr gid_t kNobody = 65534; // whom root may take
     std::vector<gid_t> groups(size_t(std::max(1, getgroups(0, nullptr))), kNobody);
@@ -91,7 +93,7 @@ TEST(Files, AReplacedFileStaysItsGroups)
 TEST(Files, ACancelledSaveReplacesNothingLater)
 {
     const QTemporaryDir folder;
-    const QString path = folder.filePath(u"a.bin"_qs);
+    const QString path = folder.filePath(u"a.bin"_s);
     isDiskStalled = true;
     Progress cancelled;
     cancelled.Cancel();
@@ -110,7 +112,7 @@ TEST(Files, ACancelledSaveReplacesNothingLater)
 TEST(Files, AProgressTellsWhatTheDiskHas)
 {
     const QTemporaryDir folder;
-    const QString path = folder.filePath(u"a.bin"_qs);
+    const QString path = folder.filePath(u"a.bin"_s);
     QByteArray bytes((5 << 20) + 1, Qt::Uninitialized);
     for (qsizetype i = 0; i < bytes.size(); ++i)
         bytes[i] = char(i * 2654435761u >> 24);
@@ -137,7 +139,7 @@ TEST(Files, ADiskThatLacksOneByteIsFull)
 {
     constexpr int kBuffer = 1 << 14;
     const QTemporaryDir folder;
-    const QString path = folder.filePath(u"a.bin"_qs);
+    const QString path = folder.filePath(u"a.bin"_s);
     ReplaceFile(path, "old");
     for (int size = kBuffer - 40; size <= kBuffer + 40; ++size) {
         const SmallDisk disk(size - 1);
@@ -163,7 +165,7 @@ TEST(Files, LargeFilesAreWholeWhereverTheyLie)
     QByteArray bytes((20 << 20) + 7, Qt::Uninitialized);
     for (qsizetype i = 0; i < bytes.size(); ++i)
         bytes[i] = char(i * 2654435761u >> 24);
-    QFile file(folder.filePath(u"large.bin"_qs));
+    QFile file(folder.filePath(u"large.bin"_s));
     ReplaceFile(file.fileName(), bytes);
     ASSERT_TRUE(file.open(QIODevice::ReadOnly));
     for (const auto& [forgotten, count] : {std::pair(0, 0), {3'000'000, 10'000'000}, {0, 30'000'000}}) {
@@ -176,8 +178,8 @@ TEST(Files, LargeFilesAreWholeWhereverTheyLie)
 TEST(Files, WhatCannotBeReadSaysSo)
 {
     const QTemporaryDir folder;
-    const QString missing = folder.filePath(u"missing"_qs), pipe = folder.filePath(u"pipe"_qs);
-    const QString big = folder.filePath(u"big"_qs);
+    const QString missing = folder.filePath(u"missing"_s), pipe = folder.filePath(u"pipe"_s);
+    const QString big = folder.filePath(u"big"_s);
     ASSERT_EQ(mkfifo(qPrintable(pipe), 0600), 0);
     ReplaceFile(big, "12345");
     EXPECT_EQ(FailureKeyOf([&] { ReadWholeFile(missing); }), "ids_erropenfile");
@@ -189,13 +191,13 @@ TEST(Files, WhatCannotBeReadSaysSo)
 TEST(Files, AFolderThatCannotBeMadeSaysWhy)
 {
     const QTemporaryDir folder;
-    const QString path = folder.filePath(u"a/b"_qs);
+    const QString path = folder.filePath(u"a/b"_s);
     MakeFolder(path);
     MakeFolder(path);
-    ReplaceFile(path + u"/file"_qs, "");
+    ReplaceFile(path + u"/file"_s, "");
     QString why;
     try {
-        MakeFolder(path + u"/file/below"_qs);
+        MakeFolder(path + u"/file/below"_s);
     } catch (const Failure& failure) {
         why = failure.Detail();
     }
@@ -205,39 +207,39 @@ TEST(Files, AFolderThatCannotBeMadeSaysWhy)
 TEST(Files, SameFileSeesThroughPaths)
 {
     const QTemporaryDir folder;
-    const QString path = folder.filePath(u"a"_qs), other = folder.filePath(u"A"_qs), link = folder.filePath(u"l"_qs);
+    const QString path = folder.filePath(u"a"_s), other = folder.filePath(u"A"_s), link = folder.filePath(u"l"_s);
     ReplaceFile(path, "1");
     ReplaceFile(other, "1");
     QFile::link(path, link);
     EXPECT_TRUE(SameFile(path, link));
-    EXPECT_TRUE(SameFile(path, folder.path() + u"/./a"_qs));
+    EXPECT_TRUE(SameFile(path, folder.path() + u"/./a"_s));
     EXPECT_FALSE(SameFile(path, other)) << "names differ by case";
-    EXPECT_FALSE(SameFile(path, folder.filePath(u"missing"_qs)));
-    EXPECT_TRUE(SameFile(u"/missing/x"_qs, u"/missing/./x"_qs));
+    EXPECT_FALSE(SameFile(path, folder.filePath(u"missing"_s)));
+    EXPECT_TRUE(SameFile(u"/missing/x"_s, u"/missing/./x"_s));
 }
 
 TEST(Paths, FilesOfTheUserAndOfTheProgram)
 {
     const QTemporaryDir folder;
-    const QString program = folder.filePath(u"app/bin/orvalen"_qs);
-    QDir().mkpath(folder.filePath(u"app/bin"_qs));
-    const ProgramPaths paths(program, {.app = u"Product"_qs, .company = u"Company"_qs}, folder.filePath(u"data"_qs));
+    const QString program = folder.filePath(u"app/bin/orvalen"_s);
+    QDir().mkpath(folder.filePath(u"app/bin"_s));
+    const ProgramPaths paths(program, {.app = u"Product"_s, .company = u"Company"_s}, folder.filePath(u"data"_s));
 
-    EXPECT_EQ(paths.GetUserDataFilePath(u".unit"_qs), folder.filePath(u"data/Company/Product/orvalen.unit"_qs));
+    EXPECT_EQ(paths.GetUserDataFilePath(u".unit"_s), folder.filePath(u"data/Company/Product/orvalen.unit"_s));
     for (const char* name : {"b.docx", "A.DOCX", "c.xlsx", ".hidden.docx"})
         ReplaceFile(paths.GetUserDataFilePath() + u'/' + QString::fromUtf8(name), "");
-    EXPECT_EQ(paths.FindUserDataFiles(u"*.docx"_qs), QStringList({u"A.DOCX"_qs, u"b.docx"_qs}));
+    EXPECT_EQ(paths.FindUserDataFiles(u"*.docx"_s), QStringList({u"A.DOCX"_s, u"b.docx"_s}));
 
-    EXPECT_EQ(FindModuleDataFile(program, u".dye"_qs), QString());
-    ReplaceFile(folder.filePath(u"app/bin/orvalen.dye"_qs), "");
-    EXPECT_EQ(FindModuleDataFile(program, u".dye"_qs), folder.filePath(u"app/bin/orvalen.dye"_qs));
-    ReplaceFile(folder.filePath(u"app/orvalen.dye"_qs), "");
-    EXPECT_EQ(FindModuleDataFile(program, u".dye"_qs), folder.filePath(u"app/orvalen.dye"_qs));
+    EXPECT_EQ(FindModuleDataFile(program, u".dye"_s), QString());
+    ReplaceFile(folder.filePath(u"app/bin/orvalen.dye"_s), "");
+    EXPECT_EQ(FindModuleDataFile(program, u".dye"_s), folder.filePath(u"app/bin/orvalen.dye"_s));
+    ReplaceFile(folder.filePath(u"app/orvalen.dye"_s), "");
+    EXPECT_EQ(FindModuleDataFile(program, u".dye"_s), folder.filePath(u"app/orvalen.dye"_s));
 }
 
 TEST(Paths, TemporaryFilesAreTheUsersOwn)
 {
-    const ProgramPaths paths(u"/x/orvalen"_qs, {.app = u"Product"_qs, .company = u"Company"_qs});
+    const ProgramPaths paths(u"/x/orvalen"_s, {.app = u"Product"_s, .company = u"Company"_s});
     const QString name = paths.CreateTempFileName();
     EXPECT_NE(name, paths.CreateTempFileName());
     EXPECT_EQ(QFileInfo(name).path(), paths.TemporaryFolder());

@@ -8,6 +8,8 @@
 #include <future>
 #include <mutex>
 
+using namespace Qt::StringLiterals;
+
 namespace {
 // Collects the failures that would be shown.
 class Reported {
@@ -145,13 +147,13 @@ TEST(Failures, GuardedShowsWhatEndsAnAction)
 TEST(Audit, WritesOnlyWhileThereIsAWriter)
 {
     QStringList written;
-    WriteAuditLog("ids_login", u"early"_qs);
+    WriteAuditLog("ids_login", u"early"_s);
     SetAuditWriter(
         [&](const char* key, const QString& what, bool) { written += QString::fromUtf8(key) + u' ' + what; });
-    std::jthread([] { WriteAuditLog("ids_snap", u"a.png"_qs); }).join();
+    std::jthread([] { WriteAuditLog("ids_snap", u"a.png"_s); }).join();
     SetAuditWriter({});
-    WriteAuditLog("ids_snap", u"late"_qs);
-    EXPECT_EQ(written, QStringList(u"ids_snap a.png"_qs));
+    WriteAuditLog("ids_snap", u"late"_s);
+    EXPECT_EQ(written, QStringList(u"ids_snap a.png"_s));
 }
 
 TEST(Jobs, WorkThatIsHeldIsLeftAfterCancel)

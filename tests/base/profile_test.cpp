@@ -14,6 +14,8 @@
 #include <sys/inotify.h>
 #include <unistd.h>
 
+using namespace Qt::StringLiterals;
+
 namespace {
 constexpr IntSetting kFormat{"Auto", "filenameFormat", 4, 0, 6, 0};
 constexpr BoolSetting kGains{"Settings", "RGBGain", false, true};
@@ -23,68 +25,68 @@ constexpr TextSetting kExtension{"titleext", "ext", "tif", "png"};
 TEST(Profile, ValuesComeBackAfterARestart)
 {
     const QTemporaryDir folder;
-    const QString file = folder.filePath(u"new/folder/a.conf"_qs);
+    const QString file = folder.filePath(u"new/folder/a.conf"_s);
     const QByteArray binary("\0\xFF\n,", 4);
-    const QString text = u" a, \"b\" \u00B5m @x\\y"_qs;
+    const QString text = u" a, \"b\" \u00B5m @x\\y"_s;
     {
         Profile profile(file, false);
-        profile.WriteProfileInt(u"pddll/Adjust"_qs, u"Gamma"_qs, -1);
-        profile.WriteProfileString(u"General"_qs, u"Text"_qs, text);
-        profile.WriteProfileBinary(u"x"_qs, u"Bytes"_qs, binary);
+        profile.WriteProfileInt(u"pddll/Adjust"_s, u"Gamma"_s, -1);
+        profile.WriteProfileString(u"General"_s, u"Text"_s, text);
+        profile.WriteProfileBinary(u"x"_s, u"Bytes"_s, binary);
         profile.Set(kGains, true);
         profile.Save();
     }
     Profile profile(file, false);
-    EXPECT_EQ(profile.GetProfileInt(u"PDDLL/adjust"_qs, u"gamma"_qs, 5), -1);
-    EXPECT_EQ(profile.GetProfileString(u"general"_qs, u"TEXT"_qs), text);
-    EXPECT_EQ(profile.GetProfileBinary(u"X"_qs, u"bytes"_qs), binary);
+    EXPECT_EQ(profile.GetProfileInt(u"PDDLL/adjust"_s, u"gamma"_s, 5), -1);
+    EXPECT_EQ(profile.GetProfileString(u"general"_s, u"TEXT"_s), text);
+    EXPECT_EQ(profile.GetProfileBinary(u"X"_s, u"bytes"_s), binary);
     EXPECT_TRUE(profile.Get(kGains));
 
     // Written under another case, it is still the same value.
-    profile.WriteProfileInt(u"PDDLL/ADJUST"_qs, u"GAMMA"_qs, 7);
-    EXPECT_EQ(profile.GetProfileInt(u"pddll/Adjust"_qs, u"Gamma"_qs, 5), 7);
-    profile.Remove(u"pddll/adjust"_qs, u"gamma"_qs);
-    profile.Remove(u"pddll/adjust"_qs, u"never there"_qs);
+    profile.WriteProfileInt(u"PDDLL/ADJUST"_s, u"GAMMA"_s, 7);
+    EXPECT_EQ(profile.GetProfileInt(u"pddll/Adjust"_s, u"Gamma"_s, 5), 7);
+    profile.Remove(u"pddll/adjust"_s, u"gamma"_s);
+    profile.Remove(u"pddll/adjust"_s, u"never there"_s);
     profile.Save();
-    EXPECT_EQ(Profile(file, false).GetProfileInt(u"pddll/Adjust"_qs, u"Gamma"_qs, 5), 5);
-    EXPECT_EQ(Profile(file, false).GetProfileString(u"General"_qs, u"Text"_qs), text);
+    EXPECT_EQ(Profile(file, false).GetProfileInt(u"pddll/Adjust"_s, u"Gamma"_s, 5), 5);
+    EXPECT_EQ(Profile(file, false).GetProfileString(u"General"_s, u"Text"_s), text);
 }
 
 TEST(Profile, DefaultsAndRanges)
 {
     const QTemporaryDir folder;
-    Profile microscope(folder.filePath(u"m"_qs), false), astronomy(folder.filePath(u"a"_qs), true);
+    Profile microscope(folder.filePath(u"m"_s), false), astronomy(folder.filePath(u"a"_s), true);
     EXPECT_EQ(microscope.Get(kFormat), 4);
     EXPECT_EQ(astronomy.Get(kFormat), 0);
     EXPECT_TRUE(astronomy.Get(kGains));
-    EXPECT_EQ(astronomy.Get(kExtension), u"png"_qs);
+    EXPECT_EQ(astronomy.Get(kExtension), u"png"_s);
     microscope.Set(kFormat, 99);
     EXPECT_EQ(microscope.Get(kFormat), 6);
-    microscope.WriteProfileString(u"Auto"_qs, u"filenameFormat"_qs, u"no number"_qs);
+    microscope.WriteProfileString(u"Auto"_s, u"filenameFormat"_s, u"no number"_s);
     EXPECT_EQ(microscope.Get(kFormat), 4);
 }
 
 TEST(Profile, WritesWhatQSettingsWrites)
 {
     const QTemporaryDir folder;
-    const QString ours = folder.filePath(u"a"_qs), qts = folder.filePath(u"b"_qs);
+    const QString ours = folder.filePath(u"a"_s), qts = folder.filePath(u"b"_s);
     const QByteArray before = "; by hand\n[z]\nlist=a, b\nsize=@Size(3 4)\n\n[General]\nplain=1\n\n[gone]\nx=1\n";
-    const QString texts[] = {u""_qs, u" a, \"b\"\n=;\u00B5m\\x"_qs, u"@x"_qs, QString(20'000, u'x')};
+    const QString texts[] = {u""_s, u" a, \"b\"\n=;\u00B5m\\x"_s, u"@x"_s, QString(20'000, u'x')};
     ReplaceFile(ours, before);
     ReplaceFile(qts, before);
     QSettings settings(qts, QSettings::IniFormat);
     Profile profile(ours, false);
     for (const QString& text : texts) {
-        const QString section = u"\u00E9 %1/sub"_qs.arg(text.size()), name = u"a b/c"_qs;
+        const QString section = u"\u00E9 %1/sub"_s.arg(text.size()), name = u"a b/c"_s;
         profile.WriteProfileString(section, name, text);
-        profile.WriteProfileBinary(u"General"_qs, section, text.toUtf8());
-        profile.WriteProfileInt(u"~"_qs, section, -1);
+        profile.WriteProfileBinary(u"General"_s, section, text.toUtf8());
+        profile.WriteProfileInt(u"~"_s, section, -1);
         settings.setValue(section + u'/' + name, text);
-        settings.setValue(u"General/"_qs + section, text.toUtf8());
-        settings.setValue(u"~/"_qs + section, -1);
+        settings.setValue(u"General/"_s + section, text.toUtf8());
+        settings.setValue(u"~/"_s + section, -1);
     }
-    profile.Remove(u"gone"_qs, u"x"_qs);
-    settings.remove(u"gone/x"_qs);
+    profile.Remove(u"gone"_s, u"x"_s);
+    settings.remove(u"gone/x"_s);
     profile.Save();
     settings.sync();
     EXPECT_EQ(ReadWholeFile(ours), ReadWholeFile(qts));
@@ -94,30 +96,30 @@ TEST(Profile, WritesWhatQSettingsWrites)
 TEST(Profile, KeepsWhatAnotherCopyOfTheProgramWrites)
 {
     const QTemporaryDir folder;
-    const QString file = folder.filePath(u"a"_qs);
+    const QString file = folder.filePath(u"a"_s);
     Profile one(file, false), other(file, false);
     one.Set(kFormat, 1);
     one.Save();
-    other.Set(kExtension, u"jpg"_qs);
+    other.Set(kExtension, u"jpg"_s);
     other.Save();
     EXPECT_EQ(other.Get(kFormat), 1);
     one.Set(kGains, true);
     one.Save();
-    EXPECT_EQ(one.Get(kExtension), u"jpg"_qs);
+    EXPECT_EQ(one.Get(kExtension), u"jpg"_s);
     EXPECT_EQ(ReadWholeFile(file), "[Auto]\nfilenameFormat=1\n\n[Settings]\nRGBGain=1\n\n[titleext]\next=jpg\n");
 }
 
 TEST(Profile, WhatIsWrittenAsItWasReadLeavesTheValuesOfOthers)
 {
     const QTemporaryDir folder;
-    const QString file = folder.filePath(u"a"_qs);
+    const QString file = folder.filePath(u"a"_s);
     ReplaceFile(file, "[Auto]\nfilenameFormat=3\n");
     Profile one(file, false), other(file, false);
     const int format = other.Get(kFormat);
     const QString extension = other.Get(kExtension); // the default: the file has none
     const bool gains = other.Get(kGains);
     one.Set(kFormat, 1);
-    one.Set(kExtension, u"jpg"_qs);
+    one.Set(kExtension, u"jpg"_s);
     one.Save();
     other.Set(kFormat, format); // as at exit
     other.Set(kExtension, extension);
@@ -138,7 +140,7 @@ TEST(Profile, WhatIsWrittenAsItWasReadLeavesTheValuesOfOthers)
 TEST(Profile, ALockedFileKeepsNobodyWaiting)
 {
     const QTemporaryDir folder;
-    const QString file = folder.filePath(u"a"_qs), lock = file + u".lock"_qs;
+    const QString file = folder.filePath(u"a"_s), lock = file + u".lock"_s;
     ReplaceFile(file, "[Auto]\nfilenameFormat=3\n");
     ReplaceFile(lock, "4242\norvalen\nelsewhere\n\n\n");
     QElapsedTimer timer;
@@ -156,7 +158,7 @@ TEST(Profile, ALockedFileKeepsNobodyWaiting)
 TEST(Profile, TakesFewStepsOnItsDrive)
 {
     const QTemporaryDir folder;
-    Profile profile(folder.filePath(u"a"_qs), false);
+    Profile profile(folder.filePath(u"a"_s), false);
     const int watch = inotify_init1(IN_CLOEXEC | IN_NONBLOCK);
     ASSERT_GE(inotify_add_watch(watch, QFile::encodeName(folder.path()).constData(), IN_CREATE), 0);
     profile.Set(kFormat, 1);
@@ -175,7 +177,7 @@ TEST(Profile, TakesFewStepsOnItsDrive)
 TEST(Profile, AFullDiskKeepsTheOldFileAndIsReportedOnce)
 {
     const QTemporaryDir folder;
-    const QString file = folder.filePath(u"a"_qs), text(16'000, u'x');
+    const QString file = folder.filePath(u"a"_s), text(16'000, u'x');
     Profile profile(file, false);
     profile.Set(kFormat, 1);
     profile.Save();
@@ -202,7 +204,7 @@ TEST(Profile, AFullDiskKeepsTheOldFileAndIsReportedOnce)
 TEST(Profile, IsSavedWhereTheTemporaryFolderTakesNothing)
 {
     const QTemporaryDir folder;
-    const QString file = folder.filePath(u"a"_qs);
+    const QString file = folder.filePath(u"a"_s);
     const auto restore = qScopeGuard([before = qgetenv("TMPDIR")] { qputenv("TMPDIR", before); });
     qputenv("TMPDIR", "/proc");
     Profile profile(file, false);
@@ -210,12 +212,12 @@ TEST(Profile, IsSavedWhereTheTemporaryFolderTakesNothing)
     profile.Save();
     EXPECT_EQ(Profile(file, false).Get(kFormat), 3);
     EXPECT_EQ(QDir(folder.path()).entryList(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot),
-              QStringList(u"a"_qs));
+              QStringList(u"a"_s));
 }
 
 TEST(Profile, SaysWhenItCannotBeWritten)
 {
-    Profile profile(u"/proc/nothing/here.conf"_qs, false);
+    Profile profile(u"/proc/nothing/here.conf"_s, false);
     profile.Set(kFormat, 1);
     EXPECT_EQ(FailureKeyOf([&] { profile.Save(); }), "ids_settingsnotsaved");
 }

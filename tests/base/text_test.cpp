@@ -4,6 +4,8 @@
 #include <QLocale>
 #include <QScopeGuard>
 
+using namespace Qt::StringLiterals;
+
 TEST(Text, FillsPlaces)
 {
     const struct {
@@ -11,11 +13,11 @@ TEST(Text, FillsPlaces)
         QStringList arguments;
         const char* expected;
     } rows[] = {
-        {"%2 of %1", {u"a"_qs, u"b"_qs}, "b of a"},
-        {"%1 and %2", {u"%2"_qs, u"b"_qs}, "%2 and b"},
-        {"100% %1", {u"sure"_qs}, "100% sure"},
+        {"%2 of %1", {u"a"_s, u"b"_s}, "b of a"},
+        {"%1 and %2", {u"%2"_s, u"b"_s}, "%2 and b"},
+        {"100% %1", {u"sure"_s}, "100% sure"},
         {"50%", {}, "50%"},
-        {"Can't open it.", {u"/x/y.png"_qs}, "Can't open it.\n/x/y.png"},
+        {"Can't open it.", {u"/x/y.png"_s}, "Can't open it.\n/x/y.png"},
         {"Can't open it.", {QString()}, "Can't open it."},
     };
     for (const auto& row : rows)
@@ -27,11 +29,11 @@ TEST(Text, NumbersFollowTheLanguage)
     const QLocale before;
     QLocale::setDefault(QLocale(QLocale::German));
     double value = 7;
-    EXPECT_EQ(NumberToText(1234.5, 2), u"1234,50"_qs);
-    EXPECT_EQ(DecimalSeparator(), u","_qs);
-    EXPECT_EQ(JoinNumbers({u"1"_qs, u"2"_qs}), u"1, 2"_qs);
-    EXPECT_EQ(JoinNumbers({NumberToText(1.5, 1), u"2"_qs}), u"1,5; 2"_qs);
-    EXPECT_TRUE(TextToNumber(u" 1,25 "_qs, &value));
+    EXPECT_EQ(NumberToText(1234.5, 2), u"1234,50"_s);
+    EXPECT_EQ(DecimalSeparator(), u","_s);
+    EXPECT_EQ(JoinNumbers({u"1"_s, u"2"_s}), u"1, 2"_s);
+    EXPECT_EQ(JoinNumbers({NumberToText(1.5, 1), u"2"_s}), u"1,5; 2"_s);
+    EXPECT_TRUE(TextToNumber(u" 1,25 "_s, &value));
     EXPECT_EQ(value, 1.25);
     // A point would be a thousands separator here: refused, not taken for something else.
     for (const char* text : {"1.250", "", "1,2,3", "inf", "nan", "12 mm"})

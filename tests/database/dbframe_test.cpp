@@ -87,7 +87,7 @@ TEST_P(DbWindow, FindsSortsAndRemembersTheSearch)
     FieldOf<QDateTimeEdit>(Frame(), u"to"_s).setDate(QDate::currentDate().addDays(-2));
     ASSERT_TRUE(m_shell.CloseWindow(&Frame()));
     Do(Connect);
-    const auto& history = FieldOf<QComboBox>(Frame(), u"findText"_s);
+    const auto& history = *Frame().findChild<QComboBox*>(u"findText"_s);
     EXPECT_EQ(history.count(), 10);
     EXPECT_EQ(history.itemText(0) + history.itemText(9), u"850%"_s);
     EXPECT_EQ(Frame().ToolBar().FindColumnId(), u"Note"_s);

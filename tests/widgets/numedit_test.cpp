@@ -12,6 +12,8 @@
 #include <QVBoxLayout>
 #include <gtest/gtest.h>
 
+using namespace Qt::StringLiterals;
+
 using Policy = CNumEdit::Policy;
 
 namespace {
@@ -126,7 +128,7 @@ TEST(NumEdit, TheNumberPadTypesTheDecimalSignOfTheLanguage)
         CNumEdit edit(0.0, 2000.0, 0);
         Type(edit, "1");
         QTest::keyClick(&edit, row.key, row.modifier);
-        QTest::keyClicks(&edit, u"5"_qs);
+        QTest::keyClicks(&edit, u"5"_s);
         EXPECT_EQ(edit.text().toStdString(), row.shown);
     }
 }
@@ -137,14 +139,14 @@ TEST(NumEdit, HasRoomForATranslatedUnit)
         QWidget dialog;
         dialog.setLayoutDirection(direction);
         auto* edit = new CNumEdit(0, 9999);
-        edit->SetSuffix(u"ms"_qs);
+        edit->SetSuffix(u"ms"_s);
         (new QVBoxLayout(&dialog))->addWidget(edit);
         auto* unit = edit->findChild<QLabel*>();
-        unit->setText(u"milliseconds"_qs); // as translating the dialog does
+        unit->setText(u"milliseconds"_s); // as translating the dialog does
         dialog.show();
         const QLineEdit* line = edit->findChild<QLineEdit*>();
         const int roomForNumber = line->width() - line->textMargins().right();
-        EXPECT_GT(roomForNumber, edit->fontMetrics().horizontalAdvance(u"9999"_qs));
+        EXPECT_GT(roomForNumber, edit->fontMetrics().horizontalAdvance(u"9999"_s));
         EXPECT_GE(unit->x(), roomForNumber) << direction;
     }
 }

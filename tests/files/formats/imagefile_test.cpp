@@ -12,6 +12,8 @@
 #include <bzlib.h>
 #include <cstring>
 
+using namespace Qt::StringLiterals;
+
 namespace {
 PackedDib Sample(int bits)
 {
@@ -147,12 +149,12 @@ TEST(ImageFile, OpensByKind)
 {
     const QTemporaryDir folder;
     const PackedDib image = Sample(12);
-    ReplaceFile(folder.filePath(u"a.TFT"_qs), BlockOf(image));
-    EXPECT_TRUE(SameImage(OpenImageFile(folder.filePath(u"a.TFT"_qs)).image, image));
-    SaveImageFile(folder.filePath(u"a.png"_qs), Sample(24), {}, {});
-    EXPECT_TRUE(SameImage(OpenImageFile(folder.filePath(u"a.png"_qs)).image, Sample(24)));
+    ReplaceFile(folder.filePath(u"a.TFT"_s), BlockOf(image));
+    EXPECT_TRUE(SameImage(OpenImageFile(folder.filePath(u"a.TFT"_s)).image, image));
+    SaveImageFile(folder.filePath(u"a.png"_s), Sample(24), {}, {});
+    EXPECT_TRUE(SameImage(OpenImageFile(folder.filePath(u"a.png"_s)).image, Sample(24)));
 
-    const QString damaged = folder.filePath(u"damaged.tft"_qs);
+    const QString damaged = folder.filePath(u"damaged.tft"_s);
     ReplaceFile(damaged, "no picture");
     try {
         OpenImageFile(damaged);

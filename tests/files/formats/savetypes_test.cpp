@@ -5,24 +5,26 @@
 
 #include <QTemporaryDir>
 
+using namespace Qt::StringLiterals;
+
 TEST(SaveTypes, WhatCapturesCanBeSavedAs)
 {
     const QTemporaryDir folder;
-    Profile profile(folder.filePath(u"p.conf"_qs), false);
+    Profile profile(folder.filePath(u"p.conf"_s), false);
     const QStringList microscope = ImageSaveFormats(profile, false);
-    EXPECT_TRUE(microscope.contains(u"jpg (JPEG)"_qs));
-    EXPECT_FALSE(microscope.contains(u"bmp (BMP)"_qs));
-    EXPECT_TRUE(ImageSaveFormats(profile, true).contains(u"bmp (BMP)"_qs));
-    EXPECT_EQ(ImageSaveFormats(profile, true).last(), u"fit (FITS)"_qs);
-    profile.WriteProfileInt(u"Auto"_qs, u"BMP"_qs, 1);
-    EXPECT_EQ(ImageSaveFormats(profile, false), microscope + QStringList(u"bmp (BMP)"_qs));
+    EXPECT_TRUE(microscope.contains(u"jpg (JPEG)"_s));
+    EXPECT_FALSE(microscope.contains(u"bmp (BMP)"_s));
+    EXPECT_TRUE(ImageSaveFormats(profile, true).contains(u"bmp (BMP)"_s));
+    EXPECT_EQ(ImageSaveFormats(profile, true).last(), u"fit (FITS)"_s);
+    profile.WriteProfileInt(u"Auto"_s, u"BMP"_s, 1);
+    EXPECT_EQ(ImageSaveFormats(profile, false), microscope + QStringList(u"bmp (BMP)"_s));
     for (const bool astronomy : {false, true})
         for (const QString& entry : ImageSaveFormats(profile, astronomy))
             EXPECT_TRUE(IsValidSaveExtension(StripFormatDescription(entry), astronomy)) << entry.toStdString();
-    EXPECT_EQ(RawSaveFormats(false), QStringList({u"dng (DNG)"_qs, u"raw (RAW)"_qs}));
-    EXPECT_FALSE(IsValidSaveExtension(u"raw"_qs, false)) << "not of other images";
-    EXPECT_FALSE(IsValidSaveExtension(u"nef"_qs, false));
-    EXPECT_FALSE(IsValidSaveExtension(u"fits"_qs, false));
+    EXPECT_EQ(RawSaveFormats(false), QStringList({u"dng (DNG)"_s, u"raw (RAW)"_s}));
+    EXPECT_FALSE(IsValidSaveExtension(u"raw"_s, false)) << "not of other images";
+    EXPECT_FALSE(IsValidSaveExtension(u"nef"_s, false));
+    EXPECT_FALSE(IsValidSaveExtension(u"fits"_s, false));
     EXPECT_FALSE(IsValidSaveExtension({}, false));
 }
 
@@ -49,12 +51,12 @@ TEST(SaveTypes, NumbersOfTypes)
 TEST(SaveTypes, TheUserChoosesWhatIsOpened)
 {
     const QTemporaryDir folder;
-    Profile profile(folder.filePath(u"p.conf"_qs), false);
-    profile.WriteProfileInt(u"filefmt"_qs, u"png"_qs, 0);
-    EXPECT_FALSE(GetExtensionFlag(profile, u"PNG"_qs, false));
-    EXPECT_TRUE(GetExtensionFlag(profile, u"Tif"_qs, false));
-    EXPECT_TRUE(GetExtensionFlag(profile, u"ser"_qs, true));
-    EXPECT_FALSE(GetExtensionFlag(profile, u"ser"_qs, false));
-    EXPECT_TRUE(GetExtensionFlag(profile, u"raw"_qs, false)) << "raw captures would be missing in the browser";
-    EXPECT_FALSE(GetExtensionFlag(profile, u"exe"_qs, false));
+    Profile profile(folder.filePath(u"p.conf"_s), false);
+    profile.WriteProfileInt(u"filefmt"_s, u"png"_s, 0);
+    EXPECT_FALSE(GetExtensionFlag(profile, u"PNG"_s, false));
+    EXPECT_TRUE(GetExtensionFlag(profile, u"Tif"_s, false));
+    EXPECT_TRUE(GetExtensionFlag(profile, u"ser"_s, true));
+    EXPECT_FALSE(GetExtensionFlag(profile, u"ser"_s, false));
+    EXPECT_TRUE(GetExtensionFlag(profile, u"raw"_s, false)) << "raw captures would be missing in the browser";
+    EXPECT_FALSE(GetExtensionFlag(profile, u"exe"_s, false));
 }

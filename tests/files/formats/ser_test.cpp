@@ -8,6 +8,8 @@
 
 #include <QTemporaryDir>
 
+using namespace Qt::StringLiterals;
+
 namespace {
 // What a writer puts into the fields of the header.
 struct Fields {
@@ -21,7 +23,7 @@ struct Fields {
 QByteArray Ser(const Fields& fields, const QByteArray& data)
 {
     ByteWriter writer;
-    writer.AppendText8(u"ANY-WRITER"_qs, 14);
+    writer.AppendText8(u"ANY-WRITER"_s, 14);
     for (const int field :
          {0, fields.color, fields.littleEndian, fields.width, fields.height, fields.depth, fields.frames})
         writer.Write<int32_t>(field);
@@ -42,7 +44,7 @@ protected:
     }
 
     QTemporaryDir m_folder;
-    const QString m_path = m_folder.filePath(u"a.ser"_qs);
+    const QString m_path = m_folder.filePath(u"a.ser"_s);
     std::optional<SerReader> m_reader;
 };
 } // namespace
@@ -86,7 +88,7 @@ TEST_F(SerFile, FramesAndWhatIsKnownOfThem)
     const SerHeader& header = reader.Header();
     EXPECT_EQ(header.frameCount, 3);
     EXPECT_DOUBLE_EQ(header.frameRate, 25);
-    EXPECT_EQ(header.instrument, u"Camera 5"_qs);
+    EXPECT_EQ(header.instrument, u"Camera 5"_s);
     EXPECT_EQ(header.time, QDateTime(QDate(2025, 11, 29), QTime(8, 0)));
     const std::pair<int, char> frames[] = {{0, 'a'}, {1, 'c'}, {2, 'e'}, {99, 'e'}, {-1, 'a'}};
     for (const auto& [index, pixel] : frames)

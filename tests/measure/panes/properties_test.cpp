@@ -48,7 +48,8 @@ protected:
     {
         auto* grid = widget.findChild<CPropertyGrid*>();
         QTreeWidgetItem* row = Row(widget, path);
-        QApplication::setActiveWindow(widget.window());
+        widget.window()->activateWindow();
+        EXPECT_TRUE(QTest::qWaitForWindowActive(widget.window()));
         grid->scrollToItem(row);
         const QPoint value(grid->columnViewportPosition(1) + 10, grid->visualItemRect(row).center().y());
         QTest::mouseClick(grid->viewport(), Qt::LeftButton, {}, value);
