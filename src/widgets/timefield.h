@@ -2,9 +2,11 @@
 
 #include <QDateTimeEdit>
 #include <QKeyEvent>
+#include <QLineEdit>
 
-// Takes a date and time as they are written. Qt goes on to the next part by itself once one is full, and once more at
-// the sign between them: 08:15:40 became another time.
+// Takes a date and time as they are written, from the part on in which the cursor stands. Qt refuses digits in a part
+// that is full. And it goes on to the next one by itself after the last digit, and once more at the sign between them:
+// 08:15:40 became another time.
 class TimeField : public QDateTimeEdit {
 public:
     using QDateTimeEdit::QDateTimeEdit;
@@ -12,13 +14,17 @@ public:
 protected:
     void keyPressEvent(QKeyEvent* event) override
     {
-        const QString text = event->text();
-        const Section before = currentSection();
-        const bool isSign = !text.isEmpty() && text[0].isPrint() && !text[0].isDigit();
-        if (!(isSign && m_hasGoneOn)) QDateTimeEdit::keyPressEvent(event);
-        if (!text.isEmpty()) m_hasGoneOn = text[0].isDigit() && currentSection() != before; // Shift has none
+        const QChar key = event->text().isEmpty() ? QChar() : event->text()[0]; // Shift has none
+        const bool hasBegun = !lineEdit()->hasSelectedText() && lineEdit()->cursorPosition() == m_typedUpTo;
+        if (!hasBegun && key.isPrint() && !key.isLetterOrNumber()) return;
+        if (!hasBegun && key.isDigit())
+            setSelectedSection(lineEdit()->selectedText() == text() ? sectionAt(0) : currentSection());
+        const Section part = currentSection();
+        QDateTimeEdit::keyPressEvent(event);
+        const bool types = key.isDigit() || event->key() == Qt::Key_Backspace;
+        if (!key.isNull()) m_typedUpTo = types && currentSection() == part ? lineEdit()->cursorPosition() : -1;
     }
 
 private:
-    bool m_hasGoneOn = false; // by itself, at the last digit
+    int m_typedUpTo = -1; // the cursor behind the digits of a part that isn't full yet
 };
