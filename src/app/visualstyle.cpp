@@ -78,6 +78,14 @@ public:
         return generated;
     }
 
+    // From 6.8 on, Qt draws the buttons of panes in a gray that vanishes on a dark window.
+    QIcon standardIcon(StandardPixmap icon, const QStyleOption* option, const QWidget* widget) const override
+    {
+        if (icon == SP_TitleBarCloseButton) return ProgramIcon("pane-close");
+        if (icon == SP_TitleBarNormalButton) return ProgramIcon("pane-float");
+        return QProxyStyle::standardIcon(icon, option, widget);
+    }
+
     int styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
                   QStyleHintReturn* result) const override
     {

@@ -50,6 +50,16 @@ protected:
     CPreferencesSheet m_sheet{*m_window.frame, m_window.Commands(), m_window.frame};
     Profile& m_profile = m_window.GetServices().profile;
 };
+
+int LightestOf(const QImage& icon)
+{
+    int lightest = 0;
+    for (int y = 0; y < icon.height(); ++y)
+        for (int x = 0; x < icon.width(); ++x)
+            if (const QColor color = icon.pixelColor(x, y); color.alpha() > 128)
+                lightest = std::max(lightest, color.lightness());
+    return lightest;
+}
 } // namespace
 
 TEST_F(Preferences, OnlyWhatWasChangedIsStored)
@@ -99,6 +109,8 @@ TEST_F(Preferences, TheVisualStyleChangesOpenWindowsAndGoesBack)
     EXPECT_TRUE(shows([](QColor color) { return color.lightness() < 80; }));
     const QListWidgetItem* step = m_window.frame->findChild<CHistoryPane*>()->item(0);
     EXPECT_GT(step->foreground().color().lightness(), 150) << "dark on dark";
+    const auto* close = m_window.frame->findChild<QAbstractButton*>(u"qt_dockwidget_closebutton"_s);
+    EXPECT_GT(LightestOf(close->icon().pixmap(16).toImage()), 150) << "dark on dark";
     EXPECT_EQ(QIcon::themeName(), u"breeze-dark"_s);
     Choose("style", 0);
     EXPECT_TRUE(shows([&](QColor color) { return color == system; }));
