@@ -14,17 +14,11 @@ public:
 protected:
     void keyPressEvent(QKeyEvent* event) override
     {
-        const QChar key = event->text().isEmpty() ? QChar() : event->text()[0]; // Shift has none
-        const bool hasBegun = !lineEdit()->hasSelectedText() && lineEdit()->cursorPosition() == m_typedUpTo;
-        if (!hasBegun && key.isPrint() && !key.isLetterOrNumber()) return;
-        if (!hasBegun && key.isDigit())
+        const QChar key = event->text().isEmpty() ? QChar() : event->text()[0];
+        const bool isFull = text().size() == displayFormat().size(); // else a part has been begun
+        if (isFull && key.isPrint() && !key.isLetterOrNumber()) return;
+        if (isFull && key.isDigit())
             setSelectedSection(lineEdit()->selectedText() == text() ? sectionAt(0) : currentSection());
-        const Section part = currentSection();
         QDateTimeEdit::keyPressEvent(event);
-        const bool types = key.isDigit() || event->key() == Qt::Key_Backspace;
-        if (!key.isNull()) m_typedUpTo = types && currentSection() == part ? lineEdit()->cursorPosition() : -1;
     }
-
-private:
-    int m_typedUpTo = -1; // the cursor behind the digits of a part that isn't full yet
 };
