@@ -132,6 +132,7 @@ TEST_F(CalibrationPanes, APictureKnowsTheNameOfItsCalibration)
     EXPECT_EQ(view->CalibrationName(), u"10X"_s);
     calibration.Add({u"Other"_s, scale, u"mm"_s});
     EXPECT_EQ(view->CalibrationName(), u"10X"_s) << "it has the same scale";
+    shell.DeleteWindows(); // before what their layers use
 }
 
 // The line would be another one, with the length of the first still beside it.
