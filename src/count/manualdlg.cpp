@@ -132,6 +132,7 @@ QPushButton* CCountManualDlg::MakeExportButton()
 
 void CCountManualDlg::ConnectList()
 {
+    connect(m_list, &QTreeWidget::itemSelectionChanged, this, &CCountManualDlg::EnableButtons);
     connect(m_list, &CCountListCtrl::Checked, this, [this](int row, bool checked) {
         m_tool.currentClass = checked ? row : -1;
         m_tool.erase = false;
@@ -153,13 +154,19 @@ void CCountManualDlg::OnChanged()
     m_counting.defaultManualClasses = m_layer->classes;
     std::ranges::for_each(m_counting.defaultManualClasses, ClearMarks);
     m_layer->SetTool(m_tool);
-    const bool hasCurrent = size_t(m_tool.currentClass) < m_layer->classes.size();
-    m_delete->setEnabled(hasCurrent);
-    m_reset->setEnabled(hasCurrent);
     m_erase->setChecked(m_tool.erase);
     m_erase->setIcon(ProgramIcon(m_tool.erase ? "draw-eraser-delete-objects" : "draw-eraser"));
-    m_export->setEnabled(!m_layer->classes.empty());
     FillClassList();
+    EnableButtons();
+}
+
+void CCountManualDlg::EnableButtons()
+{
+    const size_t classes = m_layer ? m_layer->classes.size() : 0;
+    const bool isSelected = size_t(m_list->CurrentRow()) < classes; // not the total
+    m_delete->setEnabled(isSelected);
+    m_reset->setEnabled(isSelected);
+    m_export->setEnabled(classes > 0);
 }
 
 void CCountManualDlg::FillClassList()
@@ -191,6 +198,7 @@ void CCountManualDlg::OnAddClass()
     m_tool.erase = false;
     Classes().push_back(dialog.Class());
     OnChanged();
+    m_list->SelectRow(m_tool.currentClass);
 }
 
 // They can't be had again. False also when the dialog has gone on to another image meanwhile.
@@ -202,23 +210,27 @@ bool CCountManualDlg::MayRemoveMarks(const QString& question, std::span<const Co
     return AskYesNo(this, question, DefaultAnswer::No) && m_layer == layer;
 }
 
-bool CCountManualDlg::MayRemoveCurrentMarks()
+bool CCountManualDlg::MayRemoveSelectedMarks()
 {
-    const CountManualClass& current = Classes()[size_t(m_tool.currentClass)];
-    return MayRemoveMarks(glossan_string("ids_removemarks", {ShownName(current)}), {&current, 1});
+    const CountManualClass& selected = Classes()[size_t(m_list->CurrentRow())];
+    return MayRemoveMarks(glossan_string("ids_removemarks", {ShownName(selected)}), {&selected, 1});
 }
 
 void CCountManualDlg::OnDeleteClass()
 {
-    if (!MayRemoveCurrentMarks()) return;
-    Classes().erase(Classes().begin() + std::exchange(m_tool.currentClass, -1));
+    if (!MayRemoveSelectedMarks()) return;
+    const int row = m_list->CurrentRow();
+    Classes().erase(Classes().begin() + row);
+    if (row == m_tool.currentClass) m_tool.currentClass = -1;
+    if (row < m_tool.currentClass) --m_tool.currentClass;
+    m_list->clearSelection();
     OnChanged();
 }
 
 void CCountManualDlg::OnResetClass()
 {
-    if (!MayRemoveCurrentMarks()) return;
-    ClearMarks(Classes()[size_t(m_tool.currentClass)]);
+    if (!MayRemoveSelectedMarks()) return;
+    ClearMarks(Classes()[size_t(m_list->CurrentRow())]);
     OnChanged();
 }
 

@@ -27,10 +27,11 @@ private:
     void ConnectList();
     CountManualClasses& Classes(); // throws Cancelled when the image has gone behind a dialog
     void OnChanged();              // the classes or the tool have changed
+    void EnableButtons();
     void FillClassList();
 
     bool MayRemoveMarks(const QString& question, std::span<const CountManualClass> classes);
-    bool MayRemoveCurrentMarks();
+    bool MayRemoveSelectedMarks();
     void OnAddClass();
     void OnDeleteClass();
     void OnResetClass();

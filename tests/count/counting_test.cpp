@@ -561,6 +561,27 @@ TEST_F(CountingTest, ManualMarksAreNotDroppedUnasked)
     EXPECT_EQ(TotalMarks(view->FindLayer<ManualCountLayer>()->classes), 2u);
 }
 
+TEST_F(CountingTest, DeleteAndResetTakeTheSelectedClass)
+{
+    const WithDialogs<QMessageBox> yes([](QMessageBox& box) { box.button(QMessageBox::Yes)->click(); });
+    Start(kManual);
+    for (int x = 60; x < 100; x += 10) { // one mark in each class; the last one stays the current
+        AddClass();
+        Click({x, 50});
+    }
+    const CountManualClasses& classes = view->FindLayer<ManualCountLayer>()->classes;
+    auto* list = ManualDialog()->findChild<CCountListCtrl*>();
+    list->SelectRow(1);
+    PressButton(*ManualDialog(), "reset");
+    EXPECT_TRUE(classes[1].marks.empty());
+    list->SelectRow(0);
+    PressButton(*ManualDialog(), "delete");
+    Click({110, 50});
+    ASSERT_EQ(classes.size(), 3u);
+    EXPECT_EQ(classes[1].marks, std::vector({QPointF(80.5, 50.5)}));
+    EXPECT_EQ(classes[2].marks.size(), 2u);
+}
+
 TEST_F(CountingTest, MarksOutsideACropCountAgainOnceItIsUndone)
 {
     CountManualClasses& classes = view->FindLayer<ManualCountLayer>()->classes;
