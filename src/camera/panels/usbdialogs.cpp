@@ -49,6 +49,12 @@ protected:
         for (const Property& property : m_properties)
             if (property.automatic) SetEditable(property.option, !Camera().Get(*property.automatic));
     }
+    void PutDefaults() override
+    {
+        COptionsPanel::PutDefaults();
+        for (const Property& property : m_properties)
+            if (property.automatic) PutDefault(*property.automatic); // the value has switched it off
+    }
 
 private:
     const std::vector<Property> m_properties;
