@@ -11,6 +11,8 @@
 #include "view/scopeview.h"
 #include "view/shell.h"
 
+#include <cmath>
+
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -60,10 +62,11 @@ QString CalibrationText(const Target& target, const Calibration& calibration)
     if (scale <= 0) return u"%1: %2"_s.arg(glossan_string("ids_pixel"), glossan_string("ids_na"));
     QString name = target.view->CalibrationName();
     if (name.isEmpty()) name = glossan_string("ids_scale");
-    const QString value =
-        units.IsCalibrated() ? units.FormatNumber(scale / units.Current().factor) : NumberToText(scale, 2);
-    const QString unit = units.IsCalibrated() ? units.Current().abbreviation : units.units[1].abbreviation;
-    return u"%1: %2 %3/%4"_s.arg(name, value, pixel, unit);
+    const LengthUnit& unit = units.IsCalibrated() ? units.Current() : units.units[1];
+    const double value = scale / unit.factor;
+    const int forTwoDigits = 1 - int(std::floor(std::log10(value))); // a nanometre is a small part of a pixel
+    const int decimals = std::max(units.IsCalibrated() ? units.decimals : 2, forTwoDigits);
+    return u"%1: %2 %3/%4"_s.arg(name, NumberToText(value, decimals), pixel, unit.abbreviation);
 }
 
 } // namespace

@@ -191,6 +191,18 @@ TEST_F(CalibrationPanes, APictureOfLargerPixelsHasItsShare)
     EXPECT_DOUBLE_EQ(calibration.GetCurrentCalibrationScale(), 4000 * pixels);
 }
 
+TEST_F(CalibrationPanes, TheStatusBarTellsTheScaleInEveryUnit)
+{
+    Start(kCalibrate);
+    FillIn(*Find<CCalibrateDlg>(), u"10X"_s, u"0.16"_s, u"mm"_s);
+    for (const auto& [unit, text] : {std::pair(4, u"Scale: 2.00 px/µm"_s), {5, u"Scale: 0.0020 px/nm"_s}}) {
+        UnitTable units = calibration.Units();
+        units.currentUnit = unit;
+        calibration.SetUnits(units);
+        EXPECT_EQ(table.StatusFields()[0].text({shell, shell.ActiveWindow(), view}), text);
+    }
+}
+
 TEST_F(CalibrationPanes, GrayCalibrationTakesDeepGray)
 {
     view = shell.OpenImageWindow({.image = PackedDib(9, 9, 12)});
