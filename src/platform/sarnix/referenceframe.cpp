@@ -26,29 +26,38 @@ template <class Make> void Fill(PackedDib& samples, Make make)
     });
 }
 
-// The means of a picture's columns, of its rows and of all of it, for each channel.
-struct Means {
-    Means(const std::vector<uint32_t>& sums, QSize size, int channels)
-        : columns(size_t(size.width())), rows(size_t(size.height()))
-    {
-        const uint32_t* sum = sums.data();
-        for (auto& row : rows)
-            for (auto& column : columns)
-                for (int c = 0; c < channels; ++c, ++sum) {
-                    row[c] += *sum;
-                    column[c] += *sum;
-                }
-        for (int c = 0; c < channels; ++c) {
-            for (auto& column : columns)
-                column[c] /= size.height();
-            for (auto& row : rows)
-                all[c] += (row[c] /= size.width()) / size.height();
-        }
-    }
+using Levels = std::array<double, 3>; // one for each channel
 
-    std::vector<std::array<double, 3>> columns, rows;
-    std::array<double, 3> all{};
-};
+// One hot pixel would count for all of its line.
+double MeanWithoutHotPixels(std::vector<uint32_t>& line)
+{
+    const auto hot = line.end() - std::ssize(line) / 20;
+    std::nth_element(line.begin(), hot, line.end());
+    return std::accumulate(line.begin(), hot, 0.0) / double(hot - line.begin());
+}
+
+// How much brighter each line, a row or a column, is than the others. sumAt(line, pixel, channel) gives its samples.
+template <class SumAt> std::vector<Levels> PatternOf(int lines, int pixels, int channels, SumAt sumAt)
+{
+    std::vector<Levels> pattern(size_t(lines), Levels{});
+    ForEachBand(lines, int64_t(sizeof(uint32_t)) * pixels * channels, [&](int64_t first, int64_t last) {
+        std::vector<uint32_t> line(size_t(pixels), 0);
+        for (int i = int(first); i < last; ++i)
+            for (int c = 0; c < channels; ++c) {
+                for (int pixel = 0; pixel < pixels; ++pixel)
+                    line[size_t(pixel)] = sumAt(i, pixel, c);
+                pattern[size_t(i)][c] = MeanWithoutHotPixels(line);
+            }
+    });
+    for (int c = 0; c < channels; ++c) {
+        double mean = 0;
+        for (const Levels& line : pattern)
+            mean += line[c] / lines;
+        for (Levels& line : pattern)
+            line[c] -= mean;
+    }
+    return pattern;
+}
 
 // The pixels of the reference, along one of its axes, that a pixel of the picture covers; at least the nearest.
 struct Span {
@@ -121,13 +130,24 @@ ReferenceFrame FrameSum::Finish(Correction correction) const
         Fill(samples, [&](int x, int y, int c) { return scale * sum(x, y, c); });
         return {samples, m_readout};
     }
-    const Means means(m_sums, m_size, m_channels);
+    if (correction == Correction::FixedPattern) {
+        const auto columns = PatternOf(m_size.width(), m_size.height(), m_channels, sum);
+        const auto rows =
+            PatternOf(m_size.height(), m_size.width(), m_channels, [&](int y, int x, int c) { return sum(x, y, c); });
+        Fill(samples,
+             [&](int x, int y, int c) { return ReferenceFrame::kPatternZero + scale * (columns[x][c] + rows[y][c]); });
+        return {samples, m_readout};
+    }
     const double black = m_readout.black * SampleMax(m_bitCount) * m_count; // no light, so not part of the flat field
+    Levels means{};
+    for (auto sample = m_sums.begin(); sample != m_sums.end();)
+        for (int c = 0; c < m_channels; ++c)
+            means[c] += *sample++;
+    for (double& mean : means)
+        mean = mean / m_size.width() / m_size.height() - black;
     Fill(samples, [&](int x, int y, int c) -> double {
-        if (correction == Correction::FixedPattern)
-            return ReferenceFrame::kPatternZero + scale * (means.columns[x][c] + means.rows[y][c] - 2 * means.all[c]);
-        const double light = sum(x, y, c) - black, mean = means.all[c] - black;
-        return ReferenceFrame::kUnitGain * (light > 0 && mean > 0 ? mean / light : 1); // the brightness stays
+        const double light = sum(x, y, c) - black;
+        return ReferenceFrame::kUnitGain * (light > 0 && means[c] > 0 ? means[c] / light : 1); // the brightness stays
     });
     return {samples, m_readout};
 }

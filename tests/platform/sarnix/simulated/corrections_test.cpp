@@ -255,6 +255,16 @@ TEST(Corrections, RemoveTheFlawsFromFramesAndStills)
         }
 }
 
+TEST(Corrections, HotPixelsAreNotTakenForAPattern)
+{
+    CorrectedCamera camera({{BitDepth, 12}, {Gain, 400}, {BlackLevel, 20}, {ExposureTime, 2'000'000}});
+    camera.Capture(Correction::FixedPattern, Scene::Covered);
+    camera.Set({{ExposureTime, 50}});
+    const double before = Unevenness(camera.Take(Scene::Covered));
+    camera.corrector.Enable(Correction::FixedPattern, true);
+    EXPECT_LT(Unevenness(camera.Take(Scene::Covered)), before / 3);
+}
+
 TEST(Corrections, ServeRawStillsAndKeepBlackLevelAndWhite)
 {
     CorrectedCamera camera({{BitDepth, 12}, {BlackLevel, 31}, {ExposureTime, 50'000}, {WhiteBalanceTint, 2000}});
