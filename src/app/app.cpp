@@ -102,7 +102,7 @@ CApp::~CApp() = default;
 
 int CApp::Run()
 {
-    DialogTitleRoom titleRoom;
+    DialogFitter dialogFitter;
     try {
         if (const auto code = InitInstance()) return *code;
     } catch (const Failure& failure) {

@@ -10,6 +10,7 @@
 #include <QMessageBox>
 #include <QRadioButton>
 #include <QScrollBar>
+#include <QWindow>
 
 using namespace Qt::StringLiterals;
 
@@ -33,11 +34,6 @@ static int TitleBarWidth(const QDialog& dialog)
     return std::min(metrics.horizontalAdvance(title) + 7 * metrics.height(), 26 * metrics.height());
 }
 
-DialogTitleRoom::DialogTitleRoom()
-{
-    qApp->installEventFilter(this);
-}
-
 // Columns that share a list would get narrower than their titles.
 static void ShowWholeTitles(const QHeaderView& header)
 {
@@ -57,23 +53,37 @@ static void ShowWholeTitles(const QHeaderView& header)
 }
 
 // The room is asked of the layout, since one of a fixed size overrules the dialog's minimum.
-bool DialogTitleRoom::eventFilter(QObject* watched, QEvent* event)
+static void MakeTitleRoom(QDialog& dialog)
 {
-    auto* dialog = event->type() == QEvent::Polish ? qobject_cast<QDialog*>(watched) : nullptr;
-    if (!dialog || qobject_cast<const QMessageBox*>(dialog)) return false;
-    for (const QHeaderView* header : dialog->findChildren<QHeaderView*>())
+    for (const QHeaderView* header : dialog.findChildren<QHeaderView*>())
         ShowWholeTitles(*header);
-    for (QAbstractButton* button : dialog->findChildren<QAbstractButton*>())
+    for (QAbstractButton* button : dialog.findChildren<QAbstractButton*>())
         if (qobject_cast<QCheckBox*>(button) || qobject_cast<QRadioButton*>(button))
             button->setText(WrapTip(button->text())); // else a long one would widen the dialog beyond a small screen
-    const auto strut = [dialog] {
-        return new QSpacerItem(TitleBarWidth(*dialog), 0, QSizePolicy::Minimum, QSizePolicy::Fixed);
+    const auto strut = [&dialog] {
+        return new QSpacerItem(TitleBarWidth(dialog), 0, QSizePolicy::Minimum, QSizePolicy::Fixed);
     };
-    if (auto* column = qobject_cast<QVBoxLayout*>(dialog->layout()))
+    if (auto* column = qobject_cast<QVBoxLayout*>(dialog.layout()))
         column->addItem(strut());
-    else if (auto* grid = qobject_cast<QGridLayout*>(dialog->layout()))
+    else if (auto* grid = qobject_cast<QGridLayout*>(dialog.layout()))
         grid->addItem(strut(), grid->rowCount(), 0, 1, -1);
-    else if (auto* form = qobject_cast<QFormLayout*>(dialog->layout()))
+    else if (auto* form = qobject_cast<QFormLayout*>(dialog.layout()))
         form->setItem(form->rowCount(), QFormLayout::SpanningRole, strut());
+}
+
+DialogFitter::DialogFitter()
+{
+    qApp->installEventFilter(this);
+}
+
+bool DialogFitter::eventFilter(QObject* watched, QEvent* event)
+{
+    if (event->type() != QEvent::Polish && event->type() != QEvent::Show) return false;
+    auto* dialog = qobject_cast<QDialog*>(watched);
+    if (!dialog) return false;
+    if (event->type() == QEvent::Polish && !qobject_cast<QMessageBox*>(dialog)) MakeTitleRoom(*dialog);
+    // GNOME would put any other modal dialog upon the middle of the image, and darken that.
+    if (QWindow* window = dialog->windowHandle(); window && window->isModal())
+        window->setFlags(window->flags() | Qt::Tool);
     return false;
 }

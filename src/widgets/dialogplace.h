@@ -7,10 +7,10 @@ class QDialog;
 // For a dialog beside which the user has to see the image: to the lower right corner of its parent's window.
 void MoveToCorner(QDialog& dialog);
 
-// While it exists, small dialogs are made wide enough for the title bar to show their title, and lists for the titles
-// of their columns.
-class DialogTitleRoom : public QObject {
+// While it exists, dialogs suit their desktop: they are wide enough for the title bar to show their title, and lists
+// for those of their columns; and modal ones leave the image as bright as it is.
+class DialogFitter : public QObject {
 public:
-    DialogTitleRoom();
+    DialogFitter();
     bool eventFilter(QObject* watched, QEvent* event) override;
 };

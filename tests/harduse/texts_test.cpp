@@ -162,7 +162,7 @@ protected:
 private:
     MadeUpLanguage m_language; // before the program
     const DesktopFont m_font;
-    DialogTitleRoom m_titleRoom;
+    DialogFitter m_dialogFitter;
     QSet<QString> m_seen, m_cut;
 };
 

@@ -150,6 +150,16 @@ TEST_F(Dialogs, WaitingForAJobGivesItsValueOrItsFailure)
     EXPECT_THROW(RunWithProgress(jobs, nullptr, {}, [](Progress&) { throw Failure("ids_errordata"); }), Failure);
 }
 
+// GNOME darkens the window behind any other modal dialog.
+TEST_F(Dialogs, ModalOnesAreToolsToTheDesktop)
+{
+    const DialogFitter fitter;
+    QDialog dialog;
+    dialog.setModal(true);
+    dialog.show();
+    EXPECT_EQ(dialog.windowHandle()->type(), Qt::Tool);
+}
+
 TEST_F(Dialogs, ProgressAppearsLateAndCancelWaitsForTheJob)
 {
     JobRunner jobs;
