@@ -74,11 +74,22 @@ static gboolean KeepsWhatIsTyped(GtkEntryCompletion*, const char*, GtkEntry* ent
            typed.endsWith('/');
 }
 
+// For the dialog's time only: on GNOME, Qt takes the program's colours from there.
+static void TakeProgramsColors(GtkWidget* dialog)
+{
+    static constexpr char kPrefersDark[] = "gtk-application-prefer-dark-theme";
+    GtkSettings* const settings = gtk_settings_get_default();
+    g_object_set(settings, kPrefersDark, gboolean(IsDark()), nullptr);
+    const auto leave = [](GtkWidget*, GtkSettings* colors) { gtk_settings_reset_property(colors, kPrefersDark); };
+    g_signal_connect(dialog, "hide", G_CALLBACK(+leave), settings);
+}
+
 static gboolean PrepareShown(GSignalInvocationHint*, guint, const GValue* values, void*)
 {
     void* const shown = g_value_get_object(values);
     if (GTK_IS_FILE_CHOOSER_DIALOG(shown)) {
         LeaveOutPreview(GTK_FILE_CHOOSER(shown));
+        TakeProgramsColors(GTK_WIDGET(shown));
         PrepareNewName(GTK_WINDOW(shown));
         g_signal_connect(shown, "notify::filter", G_CALLBACK(PrepareNewName), nullptr); // after Qt has heard of it
     }
@@ -109,7 +120,6 @@ static QPlatformTheme* LoadGtk()
 QFileDialog MakeGtkDialog(QWidget* parent, const QString& title, const QString& place, const QString& filter)
 {
     static QPlatformTheme* const gtk = LoadGtk();
-    if (gtk) g_object_set(gtk_settings_get_default(), "gtk-application-prefer-dark-theme", gboolean(IsDark()), nullptr);
     // A new dialog takes the desktop's from this. All else, such as fonts and keys, stays as the desktop has it.
     QPlatformTheme*& theme = QGuiApplicationPrivate::platform_theme;
     const QScopedValueRollback desktops(theme, gtk ? gtk : theme);

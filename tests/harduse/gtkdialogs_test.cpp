@@ -11,6 +11,11 @@
 #include <QProcess>
 #include <QTemporaryDir>
 
+#pragma push_macro("signals") // GLib has a field of this name
+#undef signals
+#include <gtk/gtk.h>
+#pragma pop_macro("signals")
+
 using namespace Qt::StringLiterals;
 
 // GTK's dialog has no widgets that a test could use.
@@ -152,4 +157,25 @@ TEST(GtkDialogs, ATypedFolderIsTakenAsItIs)
         saving.reject();
     });
     saving.exec();
+}
+
+// On GNOME, Qt takes the program's colours from GTK.
+TEST(GtkDialogs, AreOnlyDarkForTheirOwnTime)
+{
+    if (QGuiApplication::platformName() != u"xcb"_s) GTEST_SKIP() << "no display";
+    const auto isDark = [] {
+        gboolean prefersDark = FALSE;
+        g_object_get(gtk_settings_get_default(), "gtk-application-prefer-dark-theme", &prefersDark, nullptr);
+        return prefersDark;
+    };
+    const QPalette before = QApplication::palette();
+    QApplication::setPalette(QPalette(Qt::black));
+    QFileDialog dialog = MakeFileDialog(nullptr, u"New file"_s, {QDir::homePath()});
+    QTimer::singleShot(0, &dialog, [&] {
+        EXPECT_TRUE(WaitUntil(isDark));
+        dialog.reject();
+    });
+    dialog.exec();
+    EXPECT_FALSE(isDark());
+    QApplication::setPalette(before);
 }
