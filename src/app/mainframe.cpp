@@ -310,9 +310,11 @@ void CMainFrame::ShowAtStart()
     floating.removeIf([](const QWidget* child) { return !child->isWindow() || child->isHidden(); });
     for (QWidget* each : floating)
         each->hide();
-    const bool fillsScreen = !m_hasPlace && screen()->availableSize().height() < kSmallScreenHeight;
-    if (m_hasPlace && !isMaximized()) MoveOntoScreen(*this, style()->pixelMetric(QStyle::PM_TitleBarHeight));
-    fillsScreen ? showMaximized() : show();
+    const bool isSmall = screen()->availableSize().height() < kSmallScreenHeight;
+    const bool fillsScreen = m_hasPlace ? isMaximized() : isSmall;
+    if (m_hasPlace && !fillsScreen) MoveOntoScreen(*this, style()->pixelMetric(QStyle::PM_TitleBarHeight));
+    showNormal();
+    if (fillsScreen) showMaximized(); // GNOME only maximizes a window that is there
     for (QWidget* each : floating) {
         MoveOntoScreen(*each);
         each->show();
