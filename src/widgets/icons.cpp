@@ -112,5 +112,7 @@ QIcon ColorSwatch(const QColor& color, const QWidget& widget, QSize size)
     pixmap.setDevicePixelRatio(widget.devicePixelRatioF());
     pixmap.fill(widget.palette().color(QPalette::Mid));
     QPainter(&pixmap).fillRect(QRect(QPoint(1, 1), size - QSize(2, 2)), color);
-    return pixmap;
+    QIcon swatch(pixmap);
+    swatch.addPixmap(pixmap, QIcon::Selected); // else tinted
+    return swatch;
 }

@@ -2,6 +2,7 @@
 
 #include <QApplication>
 #include <QPalette>
+#include <QWidget>
 #include <gtest/gtest.h>
 
 namespace {
@@ -42,4 +43,10 @@ TEST(Icons, FollowTheColoursOfTheWindows)
         EXPECT_GT(LightnessOf(name), 200);
     }
     QApplication::setPalette(before);
+}
+
+TEST(Icons, ASwatchKeepsItsColourWhereItIsSelected)
+{
+    const QIcon swatch = ColorSwatch(Qt::red, QWidget(), {16, 16});
+    EXPECT_EQ(swatch.pixmap({16, 16}, QIcon::Selected).toImage().pixelColor(8, 8), QColor(Qt::red));
 }

@@ -3,6 +3,7 @@
 #include "base/failure.h"
 #include "platform/glossan/glossan.h"
 #include "widgets/dialogs.h"
+#include "widgets/icons.h"
 #include "widgets/numedit.h"
 
 #include <QCheckBox>
@@ -75,15 +76,6 @@ QIcon SampleIcon(const QWidget& widget, PropertyEditor editor, int value)
         icon.addPixmap(pixmap, mode);
     }
     return icon;
-}
-
-QPixmap Swatch(const QWidget& widget, QRgb color)
-{
-    const int side = widget.fontMetrics().height() - 2;
-    QPixmap swatch(side, side);
-    swatch.fill(widget.palette().color(QPalette::Mid)); // a frame, for the colour of the background
-    QPainter(&swatch).fillRect(1, 1, side - 2, side - 2, QColor(color));
-    return swatch;
 }
 
 QString FontText(const QFont& font)
@@ -171,7 +163,9 @@ public:
     // What has colours of the visual style.
     void DrawInStyle(const QWidget& grid)
     {
-        if (m_row.editor == Color) setData(kValue, Qt::DecorationRole, Swatch(grid, m_row.value.toUInt()));
+        const int side = grid.fontMetrics().height() - 2;
+        if (m_row.editor == Color)
+            setData(kValue, Qt::DecorationRole, ColorSwatch(m_row.value.toUInt(), grid, {side, side}));
         if (IsSample(m_row.editor)) setIcon(kValue, SampleIcon(grid, m_row.editor, m_row.value.toInt()));
         if (m_row.editor == Dialog) setForeground(m_row.value.isValid() ? kValue : 0, grid.palette().link());
     }
