@@ -4,7 +4,6 @@
 
 #include <QAccessibleWidget>
 #include <QPainter>
-#include <QStyleOptionFocusRect>
 #include <QVBoxLayout>
 
 namespace {
@@ -57,9 +56,8 @@ protected:
         painter.drawText(VisualRect(middle), Qt::AlignVCenter | Qt::AlignLeading | Qt::TextWordWrap, text());
 
         if (!hasFocus()) return;
-        QStyleOptionFocusRect focus;
-        focus.initFrom(this);
-        style()->drawPrimitive(QStyle::PE_FrameFocusRect, &focus, &painter, this);
+        painter.setPen(palette().color(QPalette::Highlight));
+        painter.drawRect(rect().adjusted(0, 0, -1, -1));
     }
 
 private:
