@@ -3,12 +3,20 @@
 #include "widgets/icons.h"
 
 #include <QApplication>
+#include <QFormLayout>
+#include <QMenuBar>
 #include <QPainter>
 #include <QProxyStyle>
+#include <QStyleHints>
 #include <QStyleOption>
+#include <QToolBar>
 #include <QToolTip>
 
+using namespace Qt::StringLiterals;
+
 namespace {
+const QString kFusion = u"fusion"_s; // as Qt names it
+
 struct StyleColors {
     QRgb window, button, base, alternateBase, text, disabledText, highlight, link;
 };
@@ -39,18 +47,18 @@ QPalette MakePalette(const StyleColors& colors)
     return palette;
 }
 
-// Fusion, which follows any palette, as the styles of desktops don't. It outlines check boxes, radio buttons and menus
+// The desktop's style; or Fusion, which follows any palette. That one outlines check boxes, radio buttons and menus
 // darker than the window, so that they would vanish on a dark one.
-class PaletteStyle : public QProxyStyle {
+class ProgramStyle : public QProxyStyle {
 public:
-    PaletteStyle() : QProxyStyle(QStringLiteral("Fusion")) {}
+    explicit ProgramStyle(const QString& base) : QProxyStyle(base), m_isFusion(base == kFusion) {}
 
     void drawPrimitive(PrimitiveElement element, const QStyleOption* option, QPainter* painter,
                        const QWidget* widget) const override
     {
         QProxyStyle::drawPrimitive(element, option, painter, widget);
         if (element != PE_IndicatorCheckBox && element != PE_IndicatorRadioButton && element != PE_PanelMenu) return;
-        if (!IsDark(option->palette)) return;
+        if (!m_isFusion || !IsDark(option->palette)) return;
         const bool focused = option->state.testFlags(State_HasFocus | State_KeyboardFocusChange);
         const QRectF outline = QRectF(option->rect).adjusted(0.5, 0.5, -0.5, -0.5);
         painter->save();
@@ -65,7 +73,7 @@ public:
         painter->restore();
     }
 
-    // Fusion only takes the colour out of a disabled icon, which leaves a white one as bright as it was.
+    // Styles only take the colour out of a disabled icon, which leaves a white one as bright as it was.
     QPixmap generatedIconPixmap(QIcon::Mode mode, const QPixmap& pixmap, const QStyleOption* option) const override
     {
         QPixmap generated = QProxyStyle::generatedIconPixmap(mode, pixmap, option);
@@ -81,30 +89,54 @@ public:
     // From 6.8 on, Qt draws the buttons of panes in a gray that vanishes on a dark window.
     QIcon standardIcon(StandardPixmap icon, const QStyleOption* option, const QWidget* widget) const override
     {
-        if (icon == SP_TitleBarCloseButton) return ProgramIcon("pane-close");
-        if (icon == SP_TitleBarNormalButton) return ProgramIcon("pane-float");
+        if (m_isFusion && icon == SP_TitleBarCloseButton) return ProgramIcon("pane-close");
+        if (m_isFusion && icon == SP_TitleBarNormalButton) return ProgramIcon("pane-float");
         return QProxyStyle::standardIcon(icon, option, widget);
     }
+
+    // Called for the desktop's colours, also when they change.
+    void polish(QPalette& palette) override
+    {
+        QProxyStyle::polish(palette);
+        if (!m_isFusion) return;
+        // GNOME's dark style is only a wish: the colours that come with it are light. Before 6.5, Qt doesn't tell.
+        constexpr int kWantsDark = 2;
+        if (QApplication::styleHints()->property("colorScheme").toInt() == kWantsDark) palette = MakePalette(kDark);
+        // From 6.8 on, Qt takes GTK's pale texts for windows behind a dialog, where all would look disabled.
+        for (const auto role : {QPalette::WindowText, QPalette::Text, QPalette::ButtonText})
+            palette.setBrush(QPalette::Inactive, role, palette.brush(QPalette::Active, role));
+    }
+    using QProxyStyle::polish;
+
+    void unpolish(QWidget* widget) override
+    {
+        QProxyStyle::unpolish(widget);
+        // Plasma's style would leave its colours there.
+        if (qobject_cast<QMenuBar*>(widget) || qobject_cast<QToolBar*>(widget)) widget->setPalette({});
+    }
+    using QProxyStyle::unpolish;
 
     int styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
                   QStyleHintReturn* result) const override
     {
-        return hint == SH_EtchDisabledText ? 0 : QProxyStyle::styleHint(hint, option, widget, result);
+        if (hint == SH_EtchDisabledText) return 0;
+        if (hint == SH_FormLayoutFieldGrowthPolicy) return QFormLayout::AllNonFixedFieldsGrow;
+        return QProxyStyle::styleHint(hint, option, widget, result);
     }
+
+private:
+    const bool m_isFusion;
 };
 } // namespace
 
 void ApplyVisualStyle(VisualStyle style)
 {
-    static const QString systemStyle = QApplication::style()->name();
-    const bool wasSystem = !dynamic_cast<PaletteStyle*>(QApplication::style());
-    if (style == VisualStyle::System) {
-        if (wasSystem) return;
-        QApplication::setStyle(systemStyle);
-        QApplication::setPalette(QPalette()); // sets no colour, so all come from the desktop again
-    } else {
-        if (wasSystem) QApplication::setStyle(new PaletteStyle);
-        QApplication::setPalette(MakePalette(style == VisualStyle::Dark ? kDark : kLight));
-    }
+    static const QString ofDesktop = QApplication::style()->name();
+    const bool isSystem = style == VisualStyle::System;
+    const QString base = isSystem ? ofDesktop : kFusion;
+    const auto* current = qobject_cast<QProxyStyle*>(QApplication::style());
+    if (!current || current->baseStyle()->name() != base) QApplication::setStyle(new ProgramStyle(base));
+    // An empty palette sets no colour, so all come from the desktop.
+    QApplication::setPalette(isSystem ? QPalette() : MakePalette(style == VisualStyle::Dark ? kDark : kLight));
     QToolTip::setPalette(QApplication::palette());
 }

@@ -2,6 +2,7 @@
 
 #include "app/mainwindow.h"
 #include "app/miscpage.h"
+#include "app/visualstyle.h"
 #include "camera/camerapane.h"
 #include "camera/panelgroup.h"
 #include "capture/live/livecamera.h"
@@ -27,6 +28,7 @@
 #include <QDialogButtonBox>
 #include <QListWidget>
 #include <QPushButton>
+#include <QStyleOption>
 #include <QTabWidget>
 
 using namespace Qt::StringLiterals;
@@ -115,6 +117,22 @@ TEST_F(Preferences, TheVisualStyleChangesOpenWindowsAndGoesBack)
     Choose("style", 0);
     EXPECT_TRUE(shows([&](QColor color) { return color == system; }));
     EXPECT_EQ(QIcon::themeName(), u"breeze"_s);
+}
+
+TEST_F(Preferences, OnlyWhatIsDisabledLooksSoInTheDesktopsColours)
+{
+    ApplyVisualStyle(VisualStyle::System);
+    QPalette colors(Qt::black);
+    colors.setColor(QPalette::Inactive, QPalette::WindowText, Qt::gray);
+    QApplication::style()->polish(colors);
+    EXPECT_EQ(colors.color(QPalette::Inactive, QPalette::WindowText), colors.color(QPalette::WindowText));
+
+    QStyleOption option;
+    option.palette = colors;
+    QPixmap icon(1, 1);
+    icon.fill(QColor(255, 255, 255, 254)); // icons are transparent
+    icon = QApplication::style()->generatedIconPixmap(QIcon::Disabled, icon, &option);
+    EXPECT_LT(icon.toImage().pixelColor(0, 0).alpha(), 200);
 }
 
 TEST_F(Preferences, TheVisualStyleLeavesTheWindowInFront)
