@@ -11,6 +11,7 @@
 #include <QRadioButton>
 #include <QScrollBar>
 #include <QWindow>
+#include <private/qguiapplication_p.h>
 
 using namespace Qt::StringLiterals;
 
@@ -78,12 +79,18 @@ DialogFitter::DialogFitter()
 
 bool DialogFitter::eventFilter(QObject* watched, QEvent* event)
 {
-    if (event->type() != QEvent::Polish && event->type() != QEvent::Show) return false;
+    const bool isNew = event->type() == QEvent::Polish, isShown = event->type() == QEvent::ShowToParent;
+    if (!isNew && !isShown && event->type() != QEvent::Show) return false;
     auto* dialog = qobject_cast<QDialog*>(watched);
     if (!dialog) return false;
-    if (event->type() == QEvent::Polish && !qobject_cast<QMessageBox*>(dialog)) MakeTitleRoom(*dialog);
-    // GNOME would put any other modal dialog upon the middle of the image, and darken that.
-    if (QWindow* window = dialog->windowHandle(); window && window->isModal())
-        window->setFlags(window->flags() | Qt::Tool);
+    if (isNew) {
+        if (!qobject_cast<QMessageBox*>(dialog)) MakeTitleRoom(*dialog);
+    } else if (dialog->isModal() && !event->spontaneous()) {
+        // Desktops darken the window behind a dialog that comes as a modal one. So it becomes modal when it is there,
+        // and only Qt hears of that.
+        QWindow* const window = dialog->windowHandle();
+        window->setModality(isShown ? dialog->windowModality() : Qt::NonModal);
+        if (isShown) QGuiApplicationPrivate::showModalWindow(window);
+    }
     return false;
 }

@@ -150,14 +150,22 @@ TEST_F(Dialogs, WaitingForAJobGivesItsValueOrItsFailure)
     EXPECT_THROW(RunWithProgress(jobs, nullptr, {}, [](Progress&) { throw Failure("ids_errordata"); }), Failure);
 }
 
-// GNOME darkens the window behind any other modal dialog.
-TEST_F(Dialogs, ModalOnesAreToolsToTheDesktop)
+// Desktops darken the window behind a dialog that they know to be modal.
+TEST_F(Dialogs, OnlyQtKnowsThatTheyAreModal)
 {
     const DialogFitter fitter;
     QDialog dialog;
     dialog.setModal(true);
+    dialog.winId(); // makes its window
+    QWindow* const window = dialog.windowHandle();
+    Qt::WindowModality told = Qt::ApplicationModal;
+    QObject::connect(window, &QWindow::visibleChanged, [&] { told = window->modality(); });
     dialog.show();
-    EXPECT_EQ(dialog.windowHandle()->type(), Qt::Tool);
+    EXPECT_EQ(told, Qt::NonModal);
+    EXPECT_EQ(QGuiApplication::modalWindow(), window);
+    EXPECT_TRUE(window->isModal());
+    dialog.hide();
+    EXPECT_EQ(QGuiApplication::modalWindow(), nullptr);
 }
 
 TEST_F(Dialogs, ProgressAppearsLateAndCancelWaitsForTheJob)
