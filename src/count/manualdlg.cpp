@@ -136,6 +136,7 @@ void CCountManualDlg::ConnectList()
     connect(m_list, &CCountListCtrl::Checked, this, [this](int row, bool checked) {
         m_tool.currentClass = checked ? row : -1;
         m_tool.erase = false;
+        m_list->SelectRow(row);
         OnChanged();
     });
     connect(m_list, &CCountListCtrl::Renamed, this, [this](int row, const QString& name) {
@@ -223,8 +224,8 @@ void CCountManualDlg::OnDeleteClass()
     Classes().erase(Classes().begin() + row);
     if (row == m_tool.currentClass) m_tool.currentClass = -1;
     if (row < m_tool.currentClass) --m_tool.currentClass;
-    m_list->clearSelection();
     OnChanged();
+    m_list->clearSelection(); // Qt has moved it to a neighbour
 }
 
 void CCountManualDlg::OnResetClass()

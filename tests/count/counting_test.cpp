@@ -580,6 +580,14 @@ TEST_F(CountingTest, DeleteAndResetTakeTheSelectedClass)
     ASSERT_EQ(classes.size(), 3u);
     EXPECT_EQ(classes[1].marks, std::vector({QPointF(80.5, 50.5)}));
     EXPECT_EQ(classes[2].marks.size(), 2u);
+
+    list->topLevelItem(0)->setCheckState(0, Qt::Checked); // selects it, too
+    PressButton(*ManualDialog(), "delete");
+    ASSERT_EQ(classes.size(), 2u);
+    EXPECT_EQ(classes[1].marks.size(), 2u);
+    list->SelectRow(1);
+    PressButton(*ManualDialog(), "delete");
+    EXPECT_TRUE(list->selectedItems().isEmpty()) << "the next click would delete this one";
 }
 
 TEST_F(CountingTest, MarksOutsideACropCountAgainOnceItIsUndone)
