@@ -1,6 +1,7 @@
 #include "camera/panels/usbdialogs.h"
 
 #include "camera/optionspanel.h"
+#include "camera/panels/family.h"
 #include "camera/panels/register.h"
 #include "capture/live/videoframe.h"
 #include "platform/glossan/glossan.h"
@@ -51,9 +52,14 @@ protected:
     }
     void PutDefaults() override
     {
-        COptionsPanel::PutDefaults();
-        for (const Property& property : m_properties)
-            if (property.automatic) PutDefault(*property.automatic); // the value has switched it off
+        for (const Property& property : m_properties) {
+            if (!property.automatic) {
+                PutDefault(property.option);
+                continue;
+            }
+            const auto range = Camera().Range(*property.automatic);
+            PutDefaultAndAutomatic(Camera(), property.option, *property.automatic, range && range->defaultValue);
+        }
     }
 
 private:

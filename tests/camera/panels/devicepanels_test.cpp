@@ -363,12 +363,15 @@ TEST_F(DevicePanels, SlidersSetTheirOptions)
 TEST_F(DevicePanels, TheDefaultsOfAUsbCameraBringItsAutomaticsBack)
 {
     OpenWith(CameraDeviceType::Uvc, {}, "Properties and Format",
-             {{WhiteBalanceTemperature, {{2000, 8000, 5000}, 2000}}, {AutoWhiteBalance, {{0, 1, 1}, 0}}});
+             {{WhiteBalanceTemperature, {{2000, 8000, 5000}, 2000}}, {AutoWhiteBalance, {{0, 1, 1}, 1}}});
     const WithDialogs<QDialog> defaults([](QDialog& dialog) {
         for (auto* button : dialog.findChildren<QPushButton*>())
             if (button->text() == "Defaults"_L1) button->click();
         dialog.reject();
     });
+    Click("Properties");
+    EXPECT_EQ(camera->get_Option(WhiteBalanceTemperature), 2000) << "the camera wouldn't take it now";
+    camera->Take(AutoWhiteBalance, 0);
     Click("Properties");
     EXPECT_EQ(camera->get_Option(WhiteBalanceTemperature), 5000);
     EXPECT_EQ(camera->get_Option(AutoWhiteBalance), 1);
