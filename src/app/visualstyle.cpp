@@ -4,6 +4,7 @@
 
 #include <QApplication>
 #include <QFormLayout>
+#include <QMdiSubWindow>
 #include <QMenuBar>
 #include <QPainter>
 #include <QProxyStyle>
@@ -111,8 +112,9 @@ public:
     void unpolish(QWidget* widget) override
     {
         QProxyStyle::unpolish(widget);
-        // Plasma's style would leave its colours there.
+        // Plasma's style would leave its colours there, and here a window that doesn't paint its background.
         if (qobject_cast<QMenuBar*>(widget) || qobject_cast<QToolBar*>(widget)) widget->setPalette({});
+        if (qobject_cast<QMdiSubWindow*>(widget)) widget->setAutoFillBackground(true);
     }
     using QProxyStyle::unpolish;
 
