@@ -74,22 +74,21 @@ static gboolean KeepsWhatIsTyped(GtkEntryCompletion*, const char*, GtkEntry* ent
            typed.endsWith('/');
 }
 
-// For the dialog's time only: on GNOME, Qt takes the program's colours from there.
-static void TakeProgramsColors(GtkWidget* dialog)
+// GTK has a setting for that, but on GNOME, Qt takes the program's colours from there.
+static void TakeDarkColors(GtkWidget* widget)
 {
-    static constexpr char kPrefersDark[] = "gtk-application-prefer-dark-theme";
-    GtkSettings* const settings = gtk_settings_get_default();
-    g_object_set(settings, kPrefersDark, gboolean(IsDark()), nullptr);
-    const auto leave = [](GtkWidget*, GtkSettings* colors) { gtk_settings_reset_property(colors, kPrefersDark); };
-    g_signal_connect(dialog, "hide", G_CALLBACK(+leave), settings);
+    g_autofree char* theme = nullptr;
+    g_object_get(gtk_settings_get_default(), "gtk-theme-name", &theme, nullptr);
+    GtkStyleProvider* const colors = GTK_STYLE_PROVIDER(gtk_css_provider_get_named(theme, "dark"));
+    gtk_style_context_add_provider(gtk_widget_get_style_context(widget), colors, GTK_STYLE_PROVIDER_PRIORITY_SETTINGS);
 }
 
 static gboolean PrepareShown(GSignalInvocationHint*, guint, const GValue* values, void*)
 {
     void* const shown = g_value_get_object(values);
+    if (IsDark()) TakeDarkColors(GTK_WIDGET(shown));
     if (GTK_IS_FILE_CHOOSER_DIALOG(shown)) {
         LeaveOutPreview(GTK_FILE_CHOOSER(shown));
-        TakeProgramsColors(GTK_WIDGET(shown));
         PrepareNewName(GTK_WINDOW(shown));
         g_signal_connect(shown, "notify::filter", G_CALLBACK(PrepareNewName), nullptr); // after Qt has heard of it
     }

@@ -159,23 +159,32 @@ TEST(GtkDialogs, ATypedFolderIsTakenAsItIs)
     saving.exec();
 }
 
-// On GNOME, Qt takes the program's colours from GTK.
-TEST(GtkDialogs, AreOnlyDarkForTheirOwnTime)
+static bool HasDarkGtkWindow()
+{
+    g_autoptr(GList) windows = gtk_window_list_toplevels();
+    for (const GList* each = windows; each; each = each->next) {
+        auto* const window = static_cast<GtkWidget*>(each->data);
+        GdkRGBA color{};
+        gtk_style_context_lookup_color(gtk_widget_get_style_context(window), "theme_bg_color", &color);
+        if (gtk_widget_get_visible(window) && color.alpha > 0 && color.green < 0.5) return true;
+    }
+    return false;
+}
+
+// On GNOME, Qt takes the program's colours from GTK's, and may keep them.
+TEST(GtkDialogs, AreDarkWithTheProgramAndChangeNoOtherColours)
 {
     if (QGuiApplication::platformName() != u"xcb"_s) GTEST_SKIP() << "no display";
-    const auto isDark = [] {
-        gboolean prefersDark = FALSE;
-        g_object_get(gtk_settings_get_default(), "gtk-application-prefer-dark-theme", &prefersDark, nullptr);
-        return prefersDark;
-    };
     const QPalette before = QApplication::palette();
     QApplication::setPalette(QPalette(Qt::black));
     QFileDialog dialog = MakeFileDialog(nullptr, u"New file"_s, {QDir::homePath()});
     QTimer::singleShot(0, &dialog, [&] {
-        EXPECT_TRUE(WaitUntil(isDark));
+        EXPECT_TRUE(WaitUntil(HasDarkGtkWindow));
+        gboolean isAllDark = FALSE;
+        g_object_get(gtk_settings_get_default(), "gtk-application-prefer-dark-theme", &isAllDark, nullptr);
+        EXPECT_FALSE(isAllDark);
         dialog.reject();
     });
     dialog.exec();
-    EXPECT_FALSE(isDark());
     QApplication::setPalette(before);
 }
