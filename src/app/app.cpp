@@ -1,5 +1,6 @@
 #include "app/app.h"
 
+#include "app/afterpaint.h"
 #include "app/machinesettings.h"
 #include "app/mainframe.h"
 #include "app/program.h"
@@ -58,17 +59,6 @@ QString DisplayName()
     if (x11.isEmpty()) return qEnvironmentVariable("WAYLAND_DISPLAY");
     return x11.left(x11.indexOf(u'.', x11.lastIndexOf(u':')));
 }
-
-// Ends the program once the window has been painted, to measure how long the start takes.
-class QuitAfterPaint : public QObject {
-public:
-    using QObject::QObject;
-    bool eventFilter(QObject*, QEvent* event) override
-    {
-        if (event->type() == QEvent::Paint) QMetaObject::invokeMethod(qApp, &QApplication::quit, Qt::QueuedConnection);
-        return false;
-    }
-};
 } // namespace
 
 std::optional<int> AnswerInTerminal(int argc, char** argv)
@@ -208,7 +198,7 @@ void CApp::CreateMainFrame()
     m_program = std::make_unique<Program>(*m_services, CameraOpener(), m_accounts.get());
     CMainFrame& frame = m_program->Frame();
     InstallFailureMessages(&frame);
-    if (qEnvironmentVariableIsSet("ORVALEN_QUIT_AFTER_PAINT")) frame.installEventFilter(new QuitAfterPaint(&frame));
+    if (qEnvironmentVariableIsSet("ORVALEN_QUIT_AFTER_PAINT")) new AfterPaint(&frame, &QApplication::quit);
     QObject::connect(&m_application, &QGuiApplication::commitDataRequest, &frame,
                      [this, &frame](QSessionManager& session) {
                          OnSessionEnds(session, frame, [this] { m_program->FinishFiles(); });

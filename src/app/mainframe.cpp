@@ -1,5 +1,6 @@
 #include "app/mainframe.h"
 
+#include "app/afterpaint.h"
 #include "app/commandbars.h"
 #include "app/dropfiles.h"
 #include "app/focus.h"
@@ -310,11 +311,10 @@ void CMainFrame::ShowAtStart()
     floating.removeIf([](const QWidget* child) { return !child->isWindow() || child->isHidden(); });
     for (QWidget* each : floating)
         each->hide();
-    const bool isSmall = screen()->availableSize().height() < kSmallScreenHeight;
-    const bool fillsScreen = m_hasPlace ? isMaximized() : isSmall;
-    if (m_hasPlace && !fillsScreen) MoveOntoScreen(*this, style()->pixelMetric(QStyle::PM_TitleBarHeight));
-    showNormal();
-    if (fillsScreen) showMaximized(); // GNOME only maximizes a window that is there
+    const bool fillsScreen = !m_hasPlace && screen()->availableSize().height() < kSmallScreenHeight;
+    if (m_hasPlace && !isMaximized()) MoveOntoScreen(*this, style()->pixelMetric(QStyle::PM_TitleBarHeight));
+    fillsScreen ? showMaximized() : show();
+    if (isMaximized()) new AfterPaint(this, [this] { showMaximized(); }); // GNOME only takes it then
     for (QWidget* each : floating) {
         MoveOntoScreen(*each);
         each->show();
