@@ -72,9 +72,14 @@ void FillColorMenu(QMenu& menu, const ColorChoice& choice, const std::function<v
 
     const QColor initial = choice.current.value_or(choice.automatic.value_or(Qt::white));
     menu.addAction(glossan_string("ids_colorbuttonother"), &menu, [&menu, chosen, initial] {
-        const QColor color = QColorDialog::getColor(initial, menu.parentWidget());
+        const QColor color = AskColor(initial, menu.parentWidget());
         if (color.isValid()) chosen(color);
     });
+}
+
+QColor AskColor(const QColor& initial, QWidget* parent)
+{
+    return QColorDialog::getColor(initial, parent, {}, QColorDialog::DontUseNativeDialog);
 }
 
 CColorButton::CColorButton(QWidget* parent) : QToolButton(parent)

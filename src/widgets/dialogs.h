@@ -77,6 +77,9 @@ struct ColorChoice {
 };
 void FillColorMenu(QMenu& menu, const ColorChoice& choice, const std::function<void(std::optional<QColor>)>& chosen);
 
+// Any colour. Not valid when the user cancels. GTK's dialog would darken the image, and be light beside dark windows.
+QColor AskColor(const QColor& initial, QWidget* parent);
+
 // A colour to choose. With an automatic colour there is an entry for it; no colour then means automatic.
 class CColorButton : public QToolButton {
     Q_OBJECT

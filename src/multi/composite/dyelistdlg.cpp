@@ -7,7 +7,6 @@
 #include "widgets/messages.h"
 #include "widgets/numedit.h"
 
-#include <QColorDialog>
 #include <QComboBox>
 #include <QFormLayout>
 #include <QLabel>
@@ -163,7 +162,7 @@ void CDialogDyeList::SetModified()
 
 void CDialogDyeList::ChooseColor()
 {
-    const QColor chosen = QColorDialog::getColor(m_color, this);
+    const QColor chosen = AskColor(m_color, this);
     if (!chosen.isValid()) return;
     m_color = chosen.rgb();
     SetModified();

@@ -22,7 +22,6 @@
 
 #include <QBoxLayout>
 #include <QCheckBox>
-#include <QColorDialog>
 #include <QDialogButtonBox>
 #include <QToolBar>
 
@@ -318,8 +317,7 @@ void CProfileDlg::StopRecording()
 
 void CProfileDlg::ChooseBackground()
 {
-    if (const QColor color = QColorDialog::getColor(m_graph->GetBkColor(), this); color.isValid())
-        m_graph->SetBkColor(color);
+    if (const QColor color = AskColor(m_graph->GetBkColor(), this); color.isValid()) m_graph->SetBkColor(color);
 }
 
 void CProfileDlg::ToggleStatistics()
