@@ -198,6 +198,7 @@ void CApp::CreateMainFrame()
     m_program = std::make_unique<Program>(*m_services, CameraOpener(), m_accounts.get());
     CMainFrame& frame = m_program->Frame();
     InstallFailureMessages(&frame);
+    // To measure how long the start takes.
     if (qEnvironmentVariableIsSet("ORVALEN_QUIT_AFTER_PAINT")) new AfterPaint(&frame, &QApplication::quit);
     QObject::connect(&m_application, &QGuiApplication::commitDataRequest, &frame,
                      [this, &frame](QSessionManager& session) {

@@ -112,7 +112,7 @@ public:
     void unpolish(QWidget* widget) override
     {
         QProxyStyle::unpolish(widget);
-        // Plasma's style would leave its colours there, and here a window that doesn't paint its background.
+        // Plasma's style would leave its colours on bars, and image windows without a background.
         if (qobject_cast<QMenuBar*>(widget) || qobject_cast<QToolBar*>(widget)) widget->setPalette({});
         if (qobject_cast<QMdiSubWindow*>(widget)) widget->setAutoFillBackground(true);
     }
