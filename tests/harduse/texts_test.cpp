@@ -11,6 +11,7 @@
 #include <QAbstractItemView>
 #include <QComboBox>
 #include <QDir>
+#include <QFontDatabase>
 #include <QMenu>
 #include <QRegularExpression>
 #include <QScreen>
@@ -94,7 +95,7 @@ bool IsName(const QString& text)
         QRegularExpression(u"\\(?(BMP|DNG|FITS|PNG|RAW|TIFF)\\)"_s),
         QRegularExpression(
             u"(image|video|[Dd]ocument|^[Uu]nknown|\\d bytes)$"_s),      // types and sizes, in the desktop's words
-        QRegularExpression(u"\\[(urw|URW|UKWN) ?\\]|Qt, OpenCV"_s),      // fonts, libraries
+        QRegularExpression(u"Qt, OpenCV"_s),                             // libraries
         QRegularExpression(u"\\d[x*]\\d|^sculpt"_s),                     // kernels
         QRegularExpression(u" (Red|White|Yellow|Orange|Blue|Green)$"_s), // dyes
     };
@@ -105,7 +106,8 @@ bool IsName(const QString& text)
         u"Big Day Good Note Order Price Small Taken Weight"_s, // columns of the database
     };
     static const QStringList kWords = kOthers.join(u' ').split(u' ');
-    return kWords.contains(text) ||
+    static const QStringList kFonts = QFontDatabase::families();
+    return kWords.contains(text) || kFonts.contains(text) ||
            std::ranges::any_of(kNames, [&](const QRegularExpression& name) { return text.contains(name); });
 }
 
