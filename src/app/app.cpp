@@ -1,6 +1,5 @@
 #include "app/app.h"
 
-#include "app/afterpaint.h"
 #include "app/machinesettings.h"
 #include "app/mainframe.h"
 #include "app/program.h"
@@ -14,6 +13,7 @@
 #include "capture/record/finishfiles.h"
 #include "platform/glossan/glossan.h"
 #include "users/login.h"
+#include "widgets/afterpaint.h"
 #include "widgets/dialogplace.h"
 #include "widgets/icons.h"
 #include "widgets/messages.h"

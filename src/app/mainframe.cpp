@@ -1,6 +1,5 @@
 #include "app/mainframe.h"
 
-#include "app/afterpaint.h"
 #include "app/commandbars.h"
 #include "app/dropfiles.h"
 #include "app/focus.h"
@@ -14,6 +13,7 @@
 #include "platform/glossan/glossan.h"
 #include "view/frames/scopeframe.h"
 #include "view/save/save.h"
+#include "widgets/afterpaint.h"
 #include "widgets/icons.h"
 #include "widgets/opendialogs.h"
 

@@ -1,5 +1,6 @@
 #include "widgets/dialogplace.h"
 
+#include "widgets/afterpaint.h"
 #include "widgets/plaintexts.h"
 
 #include <QApplication>
@@ -72,6 +73,19 @@ static void MakeTitleRoom(QDialog& dialog)
         form->setItem(form->rowCount(), QFormLayout::SpanningRole, strut());
 }
 
+// Desktops darken the window behind a dialog that comes as a modal one. So it only becomes modal when it is there, and
+// only Qt hears of that.
+static void BecomeModal(QDialog& dialog)
+{
+    QWindow* const window = dialog.windowHandle();
+    window->setModality(dialog.windowModality());
+    QGuiApplicationPrivate::showModalWindow(window);
+    // GNOME gives it no focus when a key was pressed meanwhile.
+    new AfterPaint(&dialog, [&dialog] {
+        if (QApplication::activeModalWidget() == &dialog) dialog.activateWindow();
+    });
+}
+
 DialogFitter::DialogFitter()
 {
     qApp->installEventFilter(this);
@@ -79,18 +93,12 @@ DialogFitter::DialogFitter()
 
 bool DialogFitter::eventFilter(QObject* watched, QEvent* event)
 {
-    const bool isNew = event->type() == QEvent::Polish, isShown = event->type() == QEvent::ShowToParent;
-    if (!isNew && !isShown && event->type() != QEvent::Show) return false;
+    const QEvent::Type type = event->type();
+    if (type != QEvent::Polish && type != QEvent::Show && type != QEvent::ShowToParent) return false;
     auto* dialog = qobject_cast<QDialog*>(watched);
-    if (!dialog) return false;
-    if (isNew) {
-        if (!qobject_cast<QMessageBox*>(dialog)) MakeTitleRoom(*dialog);
-    } else if (dialog->isModal() && !event->spontaneous()) {
-        // Desktops darken the window behind a dialog that comes as a modal one. So it becomes modal when it is there,
-        // and only Qt hears of that.
-        QWindow* const window = dialog->windowHandle();
-        window->setModality(isShown ? dialog->windowModality() : Qt::NonModal);
-        if (isShown) QGuiApplicationPrivate::showModalWindow(window);
-    }
+    if (!dialog || event->spontaneous()) return false;
+    if (type == QEvent::Polish && !qobject_cast<QMessageBox*>(dialog)) MakeTitleRoom(*dialog);
+    if (type == QEvent::Show && dialog->isModal()) dialog->windowHandle()->setModality(Qt::NonModal);
+    if (type == QEvent::ShowToParent && dialog->isModal()) BecomeModal(*dialog);
     return false;
 }
