@@ -80,9 +80,9 @@ static void BecomeModal(QDialog& dialog)
     QWindow* const window = dialog.windowHandle();
     window->setModality(dialog.windowModality());
     QGuiApplicationPrivate::showModalWindow(window);
-    // GNOME gives it no focus when a key was pressed meanwhile.
+    // GNOME gives it no focus when a key was pressed meanwhile. Who works in another program keeps the keys there.
     new AfterPaint(&dialog, [&dialog] {
-        if (QApplication::activeModalWidget() == &dialog) dialog.activateWindow();
+        if (QApplication::activeWindow() && QApplication::activeModalWidget() == &dialog) dialog.activateWindow();
     });
 }
 
