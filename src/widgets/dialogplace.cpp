@@ -73,6 +73,15 @@ static void MakeTitleRoom(QDialog& dialog)
         form->setItem(form->rowCount(), QFormLayout::SpanningRole, strut());
 }
 
+// After a click behind the dialog, the desktop may have given that window the keyboard focus. Qt refused it there, and
+// would hear nothing more when the dialog closes. A keyboard grab that ends has X11 tell again who has the focus.
+static void RefreshFocus(QWindow& dialog)
+{
+    if (QGuiApplication::platformName() != u"xcb"_s || QGuiApplication::focusWindow() != &dialog) return;
+    dialog.setKeyboardGrabEnabled(true);
+    dialog.setKeyboardGrabEnabled(false);
+}
+
 // Desktops darken the window behind a dialog that comes as a modal one. So it only becomes modal when it is there, and
 // only Qt hears of that.
 static void BecomeModal(QDialog& dialog)
@@ -80,6 +89,8 @@ static void BecomeModal(QDialog& dialog)
     QWindow* const window = dialog.windowHandle();
     window->setModality(dialog.windowModality());
     QGuiApplicationPrivate::showModalWindow(window);
+    QObject::connect(
+        window, &QWindow::visibleChanged, window, [window] { RefreshFocus(*window); }, Qt::SingleShotConnection);
     // GNOME gives it no focus when a key was pressed meanwhile. Who works in another program keeps the keys there.
     new AfterPaint(&dialog, [&dialog] {
         if (QApplication::activeWindow() && QApplication::activeModalWidget() == &dialog) dialog.activateWindow();

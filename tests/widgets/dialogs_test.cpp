@@ -14,6 +14,7 @@
 #include <QFormLayout>
 #include <QMenu>
 #include <QMessageBox>
+#include <QProcess>
 #include <QTemporaryDir>
 #include <QTest>
 #include <QWindow>
@@ -166,6 +167,28 @@ TEST_F(Dialogs, OnlyQtKnowsThatTheyAreModal)
     EXPECT_TRUE(window->isModal());
     dialog.hide();
     EXPECT_EQ(QGuiApplication::modalWindow(), nullptr);
+}
+
+// Offscreen, a window gets no keys from elsewhere, so ./test runs it once more on a virtual display.
+TEST(DialogKeys, GoBackToAWindowThatWasClickedBehindTheDialog)
+{
+    if (QGuiApplication::platformName() != u"xcb"_s) GTEST_SKIP();
+    const auto giveKeysTo = [](const QWidget& widget) {
+        return QProcess::execute(u"xdotool"_s, {u"windowfocus"_s, QString::number(widget.winId())}) == 0;
+    };
+    const DialogFitter fitter;
+    QWidget window;
+    window.show();
+    ASSERT_TRUE(QTest::qWaitForWindowExposed(&window) && giveKeysTo(window));
+    auto dialog = std::make_unique<QDialog>(&window);
+    dialog->setModal(true);
+    dialog->show();
+    ASSERT_TRUE(QTest::qWaitForWindowExposed(dialog.get()) && giveKeysTo(*dialog));
+    ASSERT_TRUE(WaitUntil([&] { return dialog->isActiveWindow(); }));
+    ASSERT_TRUE(giveKeysTo(window));
+    QTest::qWait(200);
+    dialog.reset();
+    EXPECT_TRUE(WaitUntil([&] { return window.isActiveWindow(); }));
 }
 
 TEST_F(Dialogs, ProgressAppearsLateAndCancelWaitsForTheJob)
