@@ -126,6 +126,13 @@ public:
         return QProxyStyle::styleHint(hint, option, widget, result);
     }
 
+    int pixelMetric(PixelMetric metric, const QStyleOption* option, const QWidget* widget) const override
+    {
+        // To resize floating panes by: styles leave a pixel or none. Who paints their frame asks with an option.
+        if (metric == PM_DockWidgetFrameWidth && !option) return 4;
+        return QProxyStyle::pixelMetric(metric, option, widget);
+    }
+
 private:
     const bool m_isFusion;
 };

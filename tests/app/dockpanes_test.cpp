@@ -1,5 +1,6 @@
 #include "app/dockablepaneex.h"
 #include "app/mainwindow.h"
+#include "app/visualstyle.h"
 #include "measure/panes/measurelayer.h"
 #include "modal.h"
 #include "view/save/saverun.h"
@@ -125,6 +126,25 @@ TEST(DockPanes, OneThatFloatedIsDockedInFrontOfItsNeighbours)
     ASSERT_TRUE(WaitUntil([&] { return desk.IsInFront(kLayers) || desk.IsInFront(kProperties); }));
     desk.Pane(kCamera).setFloating(false);
     EXPECT_TRUE(WaitUntil([&] { return desk.IsInFront(kCamera); }));
+}
+
+// Offscreen, panes have the desktop's frame, so ./test runs it once more on a virtual display.
+TEST(FloatingPanes, AreResizedByTheirEdge)
+{
+    if (QGuiApplication::platformName() != u"xcb") GTEST_SKIP();
+    ApplyVisualStyle(VisualStyle::System);
+    const QTemporaryDir folder;
+    const Desk desk(folder.path());
+    QDockWidget& pane = desk.Pane(kCamera);
+    pane.setFloating(true);
+    ASSERT_TRUE(QTest::qWaitForWindowExposed(&pane));
+    const int height = pane.height();
+    const QPoint edge(pane.width() / 2, height - 3);
+    QWindow* window = pane.windowHandle(); // which finds the widget below the pointer
+    QTest::mousePress(window, Qt::LeftButton, {}, edge);
+    QTest::mouseMove(window, edge - QPoint(0, 100));
+    QTest::mouseRelease(window, Qt::LeftButton, {}, edge - QPoint(0, 100));
+    EXPECT_TRUE(WaitUntil([&] { return pane.height() == height - 100; }));
 }
 
 TEST(DockPanes, TheResultsComeBackToTheFrontForANewOneOnceTheyWereCovered)
