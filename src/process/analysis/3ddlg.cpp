@@ -45,6 +45,7 @@ C3DDlg::C3DDlg(const PackedDib& image, Profile& profile, QWidget* parent)
     : QDialog(parent), m_profile(profile), m_surface(new C3DSurface(image))
 {
     setWindowTitle(u"3D Surface"_s);
+    create(); // or Qt 6.8 would make the main window anew for the plot, and floating panes would lose it
     auto* pages = new QTabWidget;
     QWidget* renderMode = MakeRenderModePage();
     QWidget* lighting = MakeLightingPage();

@@ -138,3 +138,11 @@ TEST(SurfaceCanvas, ReplacesItsDraftByTheFullPicture)
     canvas.show();
     EXPECT_TRUE(WaitUntil([&] { return redRows() > 380; }));
 }
+
+TEST(SurfaceCanvas, LeavesTheMainWindowAsItIs) // only newer versions of Qt would replace it
+{
+    FakeShell shell;
+    const WId window = shell.Window()->winId();
+    const C3DDlg dialog(Noise(20, 10, 24), shell.GetServices().profile, shell.Window());
+    EXPECT_EQ(shell.Window()->winId(), window);
+}
