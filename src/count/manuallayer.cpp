@@ -24,16 +24,16 @@ void ManualCountLayer::Paint(QPainter& painter, const ViewMap& map, const Export
 bool ManualCountLayer::MousePress(const LayerMouse& mouse)
 {
     if (!TakesClicks() || mouse.button != Qt::LeftButton) return false;
-    m_tool->erase ? EraseMark(mouse.client) : AddMark(mouse.client);
+    m_tool->erase ? EraseMark(mouse.client) : AddMark(mouse.image);
     isExported = false;
     emit Repaint();
     emit MarksChanged();
     return true;
 }
 
-void ManualCountLayer::AddMark(QPointF client)
+void ManualCountLayer::AddMark(QPointF image)
 {
-    const QPoint pixel = PixelOf(m_view.Map().ToImage(client));
+    const QPoint pixel = PixelOf(image);
     if (QRect(QPoint(), m_view.Source().Size()).contains(pixel))
         classes[size_t(m_tool->currentClass)].marks.push_back(QPointF(pixel) + QPointF(0.5, 0.5));
 }

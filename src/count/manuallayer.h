@@ -40,7 +40,7 @@ signals:
 
 private:
     bool TakesClicks() const { return m_tool && (m_tool->erase || size_t(m_tool->currentClass) < classes.size()); }
-    void AddMark(QPointF client);
+    void AddMark(QPointF image);
     void EraseMark(QPointF client);
 
     CScopeView& m_view;

@@ -144,7 +144,7 @@ QPoint KeyPointer::BringPointer(QPoint step)
                        std::clamp(wanted.y(), room.top(), room.bottom()));
     if (place == now) return place;
     if (qEnvironmentVariableIsEmpty("WAYLAND_DISPLAY")) // else X11 takes it for moved, but the user doesn't see that
-        QCursor::setPos(viewport.mapToGlobal(place));
+        QCursor::setPos(QCursor::pos() + place - now);  // by steps: on scaled screens, places are rounded
     else
         MoveCross(place);
     return place;

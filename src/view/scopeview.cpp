@@ -189,9 +189,12 @@ QSize CScopeView::ShownSize() const
     return {ShownLength(image.width(), m_zoom.Ratio()), ShownLength(image.height(), m_zoom.Ratio())};
 }
 
-std::optional<QPointF> CScopeView::ClientToImage(QPointF client) const
+// The pointer stands on a whole pixel of the display, and the image begins on one. On a scaled screen, the widget's
+// units only nearly tell which.
+QPointF CScopeView::ClientToImage(QPointF client) const
 {
-    return GetImageRect().contains(client) ? std::optional(m_map.ToImage(client)) : std::nullopt;
+    const QPoint shown = (client * m_screen).toPoint() - (m_map.origin * m_screen).toPoint();
+    return QPointF(shown) * m_zoom.den / m_zoom.num;
 }
 
 QRectF CScopeView::GetImageRect() const

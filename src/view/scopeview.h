@@ -73,8 +73,8 @@ public:
     void OpenAt(Zoom zoom, QPointF centre); // the same, also while the view still gets its size
     QPointF ShownCentre() const { return m_map.ToImage(Centre()); }
     const ViewMap& Map() const { return m_map; }
-    std::optional<QPointF> ClientToImage(QPointF client) const; // none outside the image
-    QRectF GetImageRect() const;                                // the displayed image in the widget's coordinates
+    QPointF ClientToImage(QPointF client) const; // for the pointer: exact on every screen, also outside the image
+    QRectF GetImageRect() const;                 // the displayed image in the widget's coordinates
 
     // The selection: a rectangle in image pixels, always inside the image.
     const std::optional<QRectF>& Selection() const { return m_selection; }

@@ -12,7 +12,13 @@
 
 LayerMouse CScopeView::MouseOf(const QMouseEvent& event) const
 {
-    return {m_map.ToImage(event.position()), event.position(), event.button(), event.buttons(), event.modifiers()};
+    QPointF client = event.position();
+    // On a scaled screen the pointer has fractions, which Qt 6.4 keeps only in the window's coordinates.
+    if (client == client.toPoint()) client += event.scenePosition() - event.scenePosition().toPoint();
+    // The view may begin between two pixels of the display there. It is painted from the nearest one.
+    const QPointF begin = viewport()->mapTo(window(), QPointF()) * m_screen;
+    client += (begin - begin.toPoint()) / m_screen;
+    return {ClientToImage(client), client, event.button(), event.buttons(), event.modifiers()};
 }
 
 void CScopeView::mousePressEvent(QMouseEvent* event)
@@ -79,7 +85,7 @@ void CScopeView::timerEvent(QTimerEvent* event)
     horizontalScrollBar()->setValue(horizontalScrollBar()->value() + int(std::lround(step.x())));
     verticalScrollBar()->setValue(verticalScrollBar()->value() + int(std::lround(step.y())));
     LayerMouse mouse = m_mouse;
-    mouse.image = m_map.ToImage(client);
+    mouse.image = ClientToImage(client);
     MovePointer(mouse);
 }
 
@@ -134,8 +140,9 @@ void CScopeView::contextMenuEvent(QContextMenuEvent* event)
 // Where the pointer is in the image: after a move, and when the image moved below it.
 void CScopeView::NotifyPointer()
 {
-    m_mouse.image = m_map.ToImage(m_mouse.client);
-    emit PointerMoved(m_mouseInside ? ClientToImage(m_mouse.client) : std::nullopt);
+    m_mouse.image = ClientToImage(m_mouse.client);
+    const bool isOnImage = m_mouseInside && QRectF(QPointF(), m_source->Size()).contains(m_mouse.image);
+    emit PointerMoved(isOnImage ? std::optional(m_mouse.image) : std::nullopt);
 }
 
 void CScopeView::UpdateCursor()

@@ -93,6 +93,30 @@ TEST_F(ScopeView, OpensFittedButNeverEnlarged)
     EXPECT_EQ(small.GetImageRect().width(), 400);
 }
 
+// ./test runs it once more at 150 %, where a pixel of the display isn't a whole unit.
+TEST_F(ScopeView, KnowsThePixelThatIsPaintedBelowThePointer)
+{
+    QWidget window;
+    window.resize(500, 400);
+    CScopeView& view = Show(300, 200);
+    m_view.release()->setParent(&window);
+    view.move(7, 5);
+    view.show();
+    window.show();
+    Settle();
+    QPointF image;
+    QObject::connect(&view, &CScopeView::PointerMoved, [&image](auto point) { image = point.value_or(QPointF()); });
+    const QImage painted = window.grab().toImage();
+    const double scale = window.devicePixelRatioF();
+    const int middle = int(180 * scale);
+    for (int pixel = middle - 40; pixel < middle + 40; ++pixel) {
+        const QPointF place = QPointF(pixel, pixel) / scale;
+        QMouseEvent event(QEvent::MouseMove, place, window.mapToGlobal(place), Qt::NoButton, {}, {});
+        QApplication::sendEvent(window.windowHandle(), &event);
+        EXPECT_EQ(painted.pixel(pixel, pixel), ChartColor(int(image.x()), int(image.y()))) << pixel;
+    }
+}
+
 TEST_F(ScopeView, TheWheelKeepsThePointBelowThePointer)
 {
     CScopeView& view = Show(5000, 4000);

@@ -83,8 +83,7 @@ void RegisterStatusFields(CommandTable& table)
 
 QString FormatPixelReadout(const CScopeView& view, QPointF image)
 {
-    constexpr double kAlmost = 1e-6; // on screens with fractions, whole pixels are only nearly met
-    const int x = int(std::floor(image.x() + kAlmost)), y = int(std::floor(image.y() + kAlmost));
+    const int x = int(std::floor(image.x())), y = int(std::floor(image.y()));
     if (!QRect(QPoint(), view.Source().Size()).contains(x, y)) return {};
     const PackedDib picture = view.Source().Copy();
     if (!picture) return {};
