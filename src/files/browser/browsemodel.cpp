@@ -9,9 +9,15 @@
 #include <QFileInfo>
 #include <QRandomGenerator>
 
-BrowseModel::BrowseModel(Services& services, ThumbBoxes boxes)
-    : m_services(services), m_cache(ThumbnailCache::Of(services)),
-      m_loader([cache = m_cache, boxes](TBrowseItem item, Progress& progress) {
+static ThumbBoxes BoxesFor(double pixelRatio)
+{
+    return {int(kLargeThumbBox * pixelRatio), int(kSmallThumbBox * pixelRatio)};
+}
+
+BrowseModel::BrowseModel(Services& services)
+    : m_services(services), m_pixelRatio(qApp->devicePixelRatio()), // of the finest screen: the window may go there
+      m_cache(ThumbnailCache::Of(services)),
+      m_loader([cache = m_cache, boxes = BoxesFor(m_pixelRatio)](TBrowseItem item, Progress& progress) {
           const auto load = [=](Progress& reading) { return WithThumbnails(item, cache, boxes, reading); };
           try {
               return ValueOrLeave(load, progress);
@@ -214,7 +220,10 @@ QVariant BrowseModel::data(const QModelIndex& index, int role) const
     if (role == Qt::DisplayRole || role == Qt::ToolTipRole) return item.Name();
     if (role == CellView::kSelectionOrderRole) return item.selectionOrder;
     const PackedDib& thumbnail = m_large ? item.thumbnails.large : item.thumbnails.small;
-    return role == Qt::DecorationRole && thumbnail ? ImageFromDib(thumbnail) : QVariant();
+    if (role != Qt::DecorationRole || !thumbnail) return {};
+    QImage picture = ImageFromDib(thumbnail);
+    picture.setDevicePixelRatio(m_pixelRatio);
+    return picture;
 }
 
 bool BrowseModel::setData(const QModelIndex& index, const QVariant& value, int role)

@@ -11,7 +11,7 @@
 class BrowseModel : public QAbstractListModel {
     Q_OBJECT
 public:
-    BrowseModel(Services& services, ThumbBoxes boxes);
+    explicit BrowseModel(Services& services);
     ~BrowseModel() override;
 
     const QString& Folder() const { return m_folder; }
@@ -57,6 +57,7 @@ private:
     void TakeThumbnails();
 
     Services& m_services;
+    const double m_pixelRatio; // of the thumbnails
     const ThumbnailCache m_cache;
     ThumbnailLoader m_loader;
     QString m_folder;

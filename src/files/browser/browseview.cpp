@@ -32,12 +32,6 @@ constexpr CellView::Cell kSmallCell{
     kSmallThumbBox,
     true};
 
-ThumbBoxes BoxesFor(const QWidget& window)
-{
-    const double ratio = window.devicePixelRatioF();
-    return {int(kLargeThumbBox * ratio), int(kSmallThumbBox * ratio)};
-}
-
 ChosenImage ImageOfItem(const TBrowseItem& item)
 {
     const Thumbnails& known = item.thumbnails;
@@ -143,8 +137,7 @@ void CBrowseView::dropEvent(QDropEvent* event)
 }
 
 CBrowseFrame::CBrowseFrame(Shell& shell)
-    : ChildWindow(WindowKind::Browser), m_shell(shell), m_model(shell.GetServices(), BoxesFor(*shell.Window())),
-      m_view(new CBrowseView(m_model))
+    : ChildWindow(WindowKind::Browser), m_shell(shell), m_model(shell.GetServices()), m_view(new CBrowseView(m_model))
 {
     setWindowTitle(glossan_string("ids_browse"));
     auto* layout = new QVBoxLayout(this);

@@ -18,9 +18,11 @@ public:
         const bool isSelected = option.state & QStyle::State_Selected;
         if (isSelected) painter->fillRect(inner, option.palette.highlight());
 
-        QImage picture = index.data(Qt::DecorationRole).value<QImage>();
-        picture.setDevicePixelRatio(painter->device()->devicePixelRatioF());
-        const QSize spare = QSize(m_cell.box, m_cell.box) - picture.deviceIndependentSize().toSize();
+        const auto picture = index.data(Qt::DecorationRole).value<QImage>();
+        const QSizeF size = picture.deviceIndependentSize();
+        const QSize spare = QSize(m_cell.box, m_cell.box) - size.toSize();
+        const QSize onScreen = (size * painter->device()->devicePixelRatioF()).toSize();
+        painter->setRenderHint(QPainter::SmoothPixmapTransform, onScreen != picture.size());
         painter->drawImage(inner.topLeft() + QPoint(spare.width() / 2, spare.height() / 2), picture);
 
         const QRect caption = m_cell.isCaptionBeside ? inner.adjusted(m_cell.box + m_cell.margin, 0, 0, 0)

@@ -5,7 +5,7 @@
 #include <QListView>
 
 // What the browser and the strip of open images look like and how they are worked: cells in rows, each with a picture
-// (Qt::DecorationRole, a QImage in the display's own pixels) and a caption.
+// (Qt::DecorationRole, a QImage that knows its pixel ratio) and a caption.
 class CellView : public QuietList<QListView> {
     Q_OBJECT
 public:

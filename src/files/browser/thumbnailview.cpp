@@ -8,6 +8,7 @@
 #include "view/stillimage.h"
 #include "widgets/messages.h"
 
+#include <QApplication>
 #include <QPainter>
 #include <QVBoxLayout>
 
@@ -30,7 +31,7 @@ QImage StripPicture(ImageSource& source, int box)
 }
 } // namespace
 
-ThumbnailModel::ThumbnailModel(Shell& shell) : m_shell(shell)
+ThumbnailModel::ThumbnailModel(Shell& shell)
 {
     using enum WindowKind;
     for (const WindowKinds kinds : {WindowKinds{Live}, WindowKinds{Image, Stitch, Edf}})
@@ -84,8 +85,9 @@ QVariant ThumbnailModel::data(const QModelIndex& index, int role) const
     if (role != Qt::DecorationRole) return {};
     if (item.picture.isNull())
         Guarded([&] {
-            const int box = int(kStripBox * m_shell.Window()->devicePixelRatioF());
-            item.picture = StripPicture(item.window->View()->Source(), box);
+            const double ratio = qApp->devicePixelRatio(); // of the finest screen: the window may go there
+            item.picture = StripPicture(item.window->View()->Source(), int(kStripBox * ratio));
+            item.picture.setDevicePixelRatio(ratio);
         });
     return item.picture;
 }

@@ -34,7 +34,6 @@ private:
     void Remove(ChildWindow* window);
     void InvalidateThumbnail(const ChildWindow* window);
 
-    Shell& m_shell;
     std::vector<TThumbnail> m_items;
 };
 

@@ -54,6 +54,43 @@ TEST(CellView, CapturesOfADayCanBeToldApartByTheirNames)
     EXPECT_NE(paintedCell(0), paintedCell(1));
 }
 
+TEST(CellView, PicturesKeepTheirSizeOnACoarserScreen)
+{
+    QImage picture(200, 200, QImage::Format_RGB32);
+    picture.fill(Qt::red);
+    picture.setDevicePixelRatio(2);
+    QStandardItemModel model(1, 1);
+    model.setData(model.index(0, 0), picture, Qt::DecorationRole);
+    CellView view(model);
+    view.SetCell({.size = {120, 130}, .margin = 4, .box = 100});
+    view.resize(400, 200);
+    const QImage painted = view.grab().toImage();
+    EXPECT_EQ(painted.pixelColor(100, 50), QColor(Qt::red));
+    EXPECT_NE(painted.pixelColor(108, 50), QColor(Qt::red));
+}
+
+TEST(CellView, PicturesStaySharpAtEveryScale)
+{
+    QImage picture(50, 50, QImage::Format_RGB32);
+    for (int y = 0; y < 50; ++y)
+        for (int x = 0; x < 50; ++x)
+            picture.setPixelColor(x, y, (x + y) % 2 ? Qt::black : Qt::white);
+    constexpr double kScale = 110 / 96.; // which isn't a sum of small powers of two
+    picture.setDevicePixelRatio(kScale);
+    QStandardItemModel model(1, 1);
+    model.setData(model.index(0, 0), picture, Qt::DecorationRole);
+    CellView view(model);
+    view.SetCell({.size = {120, 130}, .margin = 4, .box = 100});
+    QImage screen(150, 150, QImage::Format_RGB32);
+    screen.setDevicePixelRatio(kScale);
+    QPainter painter(&screen);
+    QStyleOptionViewItem option;
+    option.rect = {{}, view.gridSize()};
+    view.itemDelegate()->paint(&painter, option, model.index(0, 0));
+    for (int x = 60; x < 70; ++x)
+        EXPECT_EQ(screen.pixelColor(x, 60).lightness() + screen.pixelColor(x + 1, 60).lightness(), 255) << x;
+}
+
 TEST_F(OpenImageStrip, FollowsTheWindows)
 {
     EXPECT_EQ(PictureOf(0).size(), QSize(128, 64));
