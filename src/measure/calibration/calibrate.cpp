@@ -6,6 +6,7 @@
 #include "view/scopeview.h"
 #include "view/shell.h"
 #include "view/stillimage.h"
+#include "widgets/dialogplace.h"
 #include "widgets/messages.h"
 
 namespace {
@@ -45,10 +46,8 @@ QDialog* CalibrateLive(Shell& shell, const LiveCamera& camera, CScopeView& view,
     // The line means nothing on the picture of another camera, or on one that lies otherwise.
     QObject::connect(&view.Source(), &ImageSource::Restarted, dialog, &QDialog::reject);
     QObject::connect(&view.Source(), &ImageSource::Moved, dialog, &QDialog::reject);
+    MoveToCorner(*dialog); // the line begins across the middle of the image
     dialog->show();
-    // At the lower edge of the image: the line begins across its middle.
-    const QRect room(view.mapToGlobal(QPoint()), view.size());
-    dialog->move(room.center().x() - dialog->width() / 2, room.bottom() - dialog->frameGeometry().height());
     return dialog;
 }
 

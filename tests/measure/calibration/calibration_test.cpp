@@ -117,6 +117,18 @@ TEST_F(CalibrationPanes, ALineOfKnownLengthCalibrates)
     EXPECT_TRUE(shell.failures.isEmpty());
 }
 
+TEST_F(CalibrationPanes, TheLineStaysInSightAboveAnOpenPane)
+{
+    shell.Window()->setContentsMargins(0, 0, 0, 270);
+    ASSERT_TRUE(WaitUntil([&] { return view->height() < 340; }));
+    ASSERT_TRUE(Start(kCalibrate));
+    const QLineF line = view->FindLayer<CalibrationLayer>()->Line();
+    for (const QPointF end : {line.p1(), line.p2()}) {
+        const QPoint place = view->viewport()->mapToGlobal(view->Map().ToClient(end)).toPoint();
+        EXPECT_FALSE(Find<CCalibrateDlg>()->frameGeometry().contains(place));
+    }
+}
+
 TEST_F(CalibrationPanes, APictureKnowsTheNameOfItsCalibration)
 {
     Measuring measuring(shell.GetServices(), calibration);
