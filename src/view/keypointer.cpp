@@ -8,8 +8,20 @@
 #include <QMouseEvent>
 #include <QPainter>
 #include <algorithm>
+#include <private/qhighdpiscaling_p.h>
+#include <qpa/qplatformcursor.h>
+#include <qpa/qplatformscreen.h>
+#include <qpa/qplatformwindow.h>
 
 namespace {
+
+// QCursor::pos() has no fractions, so on a scaled screen it isn't always the pixel below the pointer.
+QPointF PointerIn(const QWidget& viewport)
+{
+    const QWindow* window = viewport.window()->windowHandle();
+    const QPointF pixel = window->handle()->mapFromGlobal(window->screen()->handle()->cursor()->pos());
+    return viewport.mapFrom(viewport.window(), QHighDpi::fromNativeLocalPosition(pixel, window));
+}
 
 bool IsButton(const QKeyEvent& key)
 {
@@ -104,7 +116,7 @@ bool KeyPointer::OnKeyPress(const QKeyEvent& key)
     }
     if (!IsButton(key)) return false;
     if (!key.isAutoRepeat()) {
-        const QPoint at = BringPointer();
+        const QPointF at = BringPointer();
         Send(*m_view.viewport(), QEvent::MouseMove, at, Qt::NoButton, key.modifiers()); // it may just have come here
         m_isPressed = true;
         Send(*m_view.viewport(), QEvent::MouseButtonPress, at, Qt::LeftButton, key.modifiers());
@@ -124,7 +136,7 @@ bool KeyPointer::OnKeyRelease(const QKeyEvent& key)
 // The menu follows if nobody takes the click, as after that of a mouse.
 void KeyPointer::ClickRight(Qt::KeyboardModifiers modifiers)
 {
-    const QPoint at = BringPointer();
+    const QPointF at = BringPointer();
     Send(*m_view.viewport(), QEvent::MouseButtonPress, at, Qt::RightButton, modifiers);
     const auto release = [this, at, modifiers] {
         Send(*m_view.viewport(), QEvent::MouseButtonRelease, at, Qt::RightButton, modifiers);
@@ -133,16 +145,17 @@ void KeyPointer::ClickRight(Qt::KeyboardModifiers modifiers)
 }
 
 // Goes on from where the mouse has left it, or begins in the middle. Gives the place in the viewport.
-QPoint KeyPointer::BringPointer(QPoint step)
+QPointF KeyPointer::BringPointer(QPoint step)
 {
     const QWidget& viewport = *m_view.viewport();
     const QRect room = viewport.rect();
     const bool isCross = m_cross && m_cross->isVisible();
-    const QPoint now = isCross ? m_cross->geometry().center() : viewport.mapFromGlobal(QCursor::pos());
+    const QPointF exact = isCross ? m_cross->geometry().center() : PointerIn(viewport);
+    const QPoint now = exact.toPoint();
     const QPoint wanted = (room.contains(now) ? now : room.center()) + step;
     const QPoint place(std::clamp(wanted.x(), room.left(), room.right()),
                        std::clamp(wanted.y(), room.top(), room.bottom()));
-    if (place == now) return place;
+    if (place == now) return exact;
     if (qEnvironmentVariableIsEmpty("WAYLAND_DISPLAY")) // else X11 takes it for moved, but the user doesn't see that
         QCursor::setPos(QCursor::pos() + place - now);  // by steps: on scaled screens, places are rounded
     else

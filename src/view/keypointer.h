@@ -19,7 +19,7 @@ private:
     bool OnKeyPress(const QKeyEvent& key);
     bool OnKeyRelease(const QKeyEvent& key);
     void ClickRight(Qt::KeyboardModifiers modifiers);
-    QPoint BringPointer(QPoint step = {});
+    QPointF BringPointer(QPoint step = {});
     void MoveCross(QPoint place);
 
     QAbstractScrollArea& m_view;

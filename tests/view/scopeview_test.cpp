@@ -10,6 +10,9 @@
 #include <QWheelEvent>
 #include <cmath>
 #include <gtest/gtest.h>
+#include <qpa/qplatformcursor.h>
+#include <qpa/qplatformscreen.h>
+#include <qpa/qplatformwindow.h>
 
 namespace {
 
@@ -96,7 +99,7 @@ TEST_F(ScopeView, OpensFittedButNeverEnlarged)
 // ./test runs it once more at 150 %, where a pixel of the display isn't a whole unit.
 TEST_F(ScopeView, KnowsThePixelThatIsPaintedBelowThePointer)
 {
-    QWidget window;
+    QWidget window(nullptr, Qt::FramelessWindowHint);
     window.resize(500, 400);
     CScopeView& view = Show(300, 200);
     m_view.release()->setParent(&window);
@@ -107,13 +110,15 @@ TEST_F(ScopeView, KnowsThePixelThatIsPaintedBelowThePointer)
     QPointF image;
     QObject::connect(&view, &CScopeView::PointerMoved, [&image](auto point) { image = point.value_or(QPointF()); });
     const QImage painted = window.grab().toImage();
-    const double scale = window.devicePixelRatioF();
-    const int middle = int(180 * scale);
+    const QPlatformWindow* native = window.windowHandle()->handle();
+    const int middle = int(180 * window.devicePixelRatioF());
     for (int pixel = middle - 40; pixel < middle + 40; ++pixel) {
-        const QPointF place = QPointF(pixel, pixel) / scale;
-        QMouseEvent event(QEvent::MouseMove, place, window.mapToGlobal(place), Qt::NoButton, {}, {});
-        QApplication::sendEvent(window.windowHandle(), &event);
-        EXPECT_EQ(painted.pixel(pixel, pixel), ChartColor(int(image.x()), int(image.y()))) << pixel;
+        window.screen()->handle()->cursor()->setPos(native->mapToGlobal({pixel, pixel}));
+        Settle();
+        const QPointF told = image;
+        EXPECT_EQ(painted.pixel(pixel, pixel), ChartColor(int(told.x()), int(told.y()))) << pixel;
+        QTest::keyClick(&view, Qt::Key_Space);
+        EXPECT_EQ(image, told) << pixel;
     }
 }
 
