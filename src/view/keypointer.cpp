@@ -3,7 +3,6 @@
 #include <QAbstractScrollArea>
 #include <QApplication>
 #include <QContextMenuEvent>
-#include <QCursor>
 #include <QLabel>
 #include <QMouseEvent>
 #include <QPainter>
@@ -15,12 +14,19 @@
 
 namespace {
 
-// QCursor::pos() has no fractions, so on a scaled screen it isn't always the pixel below the pointer.
-QPointF PointerIn(const QWidget& viewport)
+// The pointer's place in a view. QCursor has no fractions, so on a scaled screen it doesn't know each pixel.
+QPointF PointerIn(const QWidget& view)
 {
-    const QWindow* window = viewport.window()->windowHandle();
+    const QWindow* window = view.window()->windowHandle();
     const QPointF pixel = window->handle()->mapFromGlobal(window->screen()->handle()->cursor()->pos());
-    return viewport.mapFrom(viewport.window(), QHighDpi::fromNativeLocalPosition(pixel, window));
+    return view.mapFrom(view.window(), QHighDpi::fromNativeLocalPosition(pixel, window));
+}
+
+void SetPointerIn(const QWidget& view, QPointF place)
+{
+    const QWindow* window = view.window()->windowHandle();
+    const QPointF pixel = QHighDpi::toNativeLocalPosition(view.mapTo(view.window(), place), window);
+    window->screen()->handle()->cursor()->setPos(window->handle()->mapToGlobal(pixel.toPoint()));
 }
 
 bool IsButton(const QKeyEvent& key)
@@ -96,9 +102,9 @@ bool KeyPointer::eventFilter(QObject*, QEvent* event)
         return false;
     case QEvent::MouseMove: {
         const auto& mouse = static_cast<QMouseEvent&>(*event);
-        if (m_cross && QCursor::pos() != m_mouse) m_cross->hide();
+        if (m_cross && mouse.spontaneous()) m_cross->hide();
         if (!m_isPressed || mouse.buttons() != Qt::NoButton) return false;
-        Send(*m_view.viewport(), QEvent::MouseMove, mouse.position(), Qt::LeftButton, mouse.modifiers());
+        Send(*m_view.viewport(), QEvent::MouseMove, Place(), Qt::LeftButton, mouse.modifiers());
         return true;
     }
     default:
@@ -144,23 +150,26 @@ void KeyPointer::ClickRight(Qt::KeyboardModifiers modifiers)
     QMetaObject::invokeMethod(this, release, Qt::QueuedConnection);
 }
 
+QPointF KeyPointer::Place() const
+{
+    return m_cross && m_cross->isVisible() ? m_cross->geometry().center() : PointerIn(*m_view.viewport());
+}
+
 // Goes on from where the mouse has left it, or begins in the middle. Gives the place in the viewport.
 QPointF KeyPointer::BringPointer(QPoint step)
 {
     const QWidget& viewport = *m_view.viewport();
     const QRect room = viewport.rect();
-    const bool isCross = m_cross && m_cross->isVisible();
-    const QPointF exact = isCross ? m_cross->geometry().center() : PointerIn(viewport);
-    const QPoint now = exact.toPoint();
+    const QPoint now = Place().toPoint();
     const QPoint wanted = (room.contains(now) ? now : room.center()) + step;
     const QPoint place(std::clamp(wanted.x(), room.left(), room.right()),
                        std::clamp(wanted.y(), room.top(), room.bottom()));
-    if (place == now) return exact;
-    if (qEnvironmentVariableIsEmpty("WAYLAND_DISPLAY")) // else X11 takes it for moved, but the user doesn't see that
-        QCursor::setPos(QCursor::pos() + place - now);  // by steps: on scaled screens, places are rounded
+    if (place == now) return Place();
+    if (qEnvironmentVariableIsEmpty("WAYLAND_DISPLAY"))
+        SetPointerIn(viewport, place);
     else
-        MoveCross(place);
-    return place;
+        MoveCross(place); // X11 would take the pointer for moved, but the user wouldn't see that
+    return Place();
 }
 
 void KeyPointer::MoveCross(QPoint place)
@@ -169,6 +178,5 @@ void KeyPointer::MoveCross(QPoint place)
     if (!m_cross) m_cross = MakeCross(viewport);
     m_cross->move(place - m_cross->rect().center());
     m_cross->show();
-    m_mouse = QCursor::pos();
     Send(viewport, QEvent::MouseMove, place, Qt::NoButton, {});
 }

@@ -19,11 +19,11 @@ private:
     bool OnKeyPress(const QKeyEvent& key);
     bool OnKeyRelease(const QKeyEvent& key);
     void ClickRight(Qt::KeyboardModifiers modifiers);
+    QPointF Place() const;
     QPointF BringPointer(QPoint step = {});
     void MoveCross(QPoint place);
 
     QAbstractScrollArea& m_view;
     QPointer<QLabel> m_cross;
-    QPoint m_mouse;           // on the screen, while the cross is shown
     bool m_isPressed = false; // the left button
 };

@@ -107,18 +107,21 @@ TEST_F(ScopeView, KnowsThePixelThatIsPaintedBelowThePointer)
     view.show();
     window.show();
     Settle();
-    QPointF image;
+    view.SetMode(MouseMode::ImageSelect);
+    QPointF image, before;
     QObject::connect(&view, &CScopeView::PointerMoved, [&image](auto point) { image = point.value_or(QPointF()); });
     const QImage painted = window.grab().toImage();
     const QPlatformWindow* native = window.windowHandle()->handle();
     const int middle = int(180 * window.devicePixelRatioF());
     for (int pixel = middle - 40; pixel < middle + 40; ++pixel) {
+        const bool isDraggedByKeys = (pixel - middle) % 2;
+        if (isDraggedByKeys) QTest::keyPress(&view, Qt::Key_Space);
+        EXPECT_EQ(image, before) << pixel;
         window.screen()->handle()->cursor()->setPos(native->mapToGlobal({pixel, pixel}));
         Settle();
-        const QPointF told = image;
-        EXPECT_EQ(painted.pixel(pixel, pixel), ChartColor(int(told.x()), int(told.y()))) << pixel;
-        QTest::keyClick(&view, Qt::Key_Space);
-        EXPECT_EQ(image, told) << pixel;
+        EXPECT_EQ(painted.pixel(pixel, pixel), ChartColor(int(image.x()), int(image.y()))) << pixel;
+        if (isDraggedByKeys) QTest::keyRelease(&view, Qt::Key_Space);
+        before = image;
     }
 }
 
@@ -257,6 +260,7 @@ TEST_F(ScopeView, KeysPointAndDrag)
         view.SetMode(MouseMode::ImageSelect);
         const QPoint start = view.viewport()->mapToGlobal(QPoint(60, 60));
         QCursor::setPos(start);
+        Settle();
         const auto strike = [&](Qt::Key key, Qt::KeyboardModifiers modifiers, int times) {
             for (; times > 0; --times)
                 QTest::keyClick(&view, key, modifiers);
