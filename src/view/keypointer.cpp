@@ -12,15 +12,14 @@
 #include <qpa/qplatformscreen.h>
 #include <qpa/qplatformwindow.h>
 
-namespace {
-
-// The pointer's place in a view. QCursor has no fractions, so on a scaled screen it doesn't know each pixel.
 QPointF PointerIn(const QWidget& view)
 {
     const QWindow* window = view.window()->windowHandle();
     const QPointF pixel = window->handle()->mapFromGlobal(window->screen()->handle()->cursor()->pos());
     return view.mapFrom(view.window(), QHighDpi::fromNativeLocalPosition(pixel, window));
 }
+
+namespace {
 
 void SetPointerIn(const QWidget& view, QPointF place)
 {

@@ -6,6 +6,11 @@
 class QAbstractScrollArea;
 class QKeyEvent;
 class QLabel;
+class QWidget;
+
+// The pointer's place in a view that is shown. QCursor has no fractions, so on a scaled screen it doesn't know each
+// pixel.
+QPointF PointerIn(const QWidget& view);
 
 // Points at a view without a mouse: Alt and the arrows move the pointer, Space or Enter is the left button, and the
 // Menu key the right one. With the button held, the arrows alone drag. Where the desktop doesn't let a program move the

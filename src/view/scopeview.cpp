@@ -149,7 +149,11 @@ void CScopeView::SetActive(bool active)
     NotifyLayers([active](ViewLayer& layer) { layer.OnActivated(active); });
     if (!active) m_mouseInside = false;
     const auto findPointer = [this] { // which may rest where the view comes to the front
-        if (!m_mouseInside) m_mouse.client = viewport()->mapFromGlobal(QCursor::pos());
+        if (!isVisible()) return;
+        if (!m_mouseInside) {
+            const QPointF place = PointerIn(*viewport());
+            m_mouse = MouseOf({QEvent::MouseMove, place, viewport()->mapToGlobal(place), {}, {}, {}});
+        }
         m_mouseInside = viewport()->rect().contains(m_mouse.client.toPoint());
         NotifyPointer();
     };

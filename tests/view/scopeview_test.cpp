@@ -108,20 +108,23 @@ TEST_F(ScopeView, KnowsThePixelThatIsPaintedBelowThePointer)
     window.show();
     Settle();
     view.SetMode(MouseMode::ImageSelect);
-    QPointF image, before;
+    QPointF image;
     QObject::connect(&view, &CScopeView::PointerMoved, [&image](auto point) { image = point.value_or(QPointF()); });
     const QImage painted = window.grab().toImage();
     const QPlatformWindow* native = window.windowHandle()->handle();
     const int middle = int(180 * window.devicePixelRatioF());
     for (int pixel = middle - 40; pixel < middle + 40; ++pixel) {
-        const bool isDraggedByKeys = (pixel - middle) % 2;
-        if (isDraggedByKeys) QTest::keyPress(&view, Qt::Key_Space);
-        EXPECT_EQ(image, before) << pixel;
         window.screen()->handle()->cursor()->setPos(native->mapToGlobal({pixel, pixel}));
         Settle();
         EXPECT_EQ(painted.pixel(pixel, pixel), ChartColor(int(image.x()), int(image.y()))) << pixel;
-        if (isDraggedByKeys) QTest::keyRelease(&view, Qt::Key_Space);
-        before = image;
+        const QPointF told = image;
+        QTest::keyRelease(&view, Qt::Key_Space);
+        view.SetActive(false);
+        view.SetActive(true); // finds the pointer where it rests
+        Settle();
+        EXPECT_EQ(image, told) << pixel;
+        if (pixel % 2) QTest::keyPress(&view, Qt::Key_Space); // and drags to the next one
+        EXPECT_EQ(image, told) << pixel;
     }
 }
 
