@@ -270,13 +270,16 @@ TEST_F(ScopeView, KeysPointAndDrag)
             Settle();
         };
         strike(Qt::Key_Down, Qt::AltModifier, 5);
+        const QPoint beside = view.mapToGlobal(view.rect().bottomRight() + QPoint(50, 0));
+        if (isWayland) QCursor::setPos(beside); // where it doesn't matter
+        Settle();
         QTest::keyPress(&view, Qt::Key_Space);
         strike(Qt::Key_Right, {}, 30);
         strike(Qt::Key_Down, {}, 20);
         QTest::keyRelease(&view, Qt::Key_Space);
         strike(Qt::Key_Right, Qt::AltModifier, 10); // it is no longer dragged
         EXPECT_EQ(view.SelectedPixels(), QRect(10, 15, 30, 20));
-        EXPECT_EQ(QCursor::pos() == start, isWayland);
+        EXPECT_EQ(QCursor::pos(), isWayland ? beside : start + QPoint(40, 25));
     }
     qunsetenv("WAYLAND_DISPLAY");
 }
