@@ -3,6 +3,7 @@
 #include <QAbstractScrollArea>
 #include <QApplication>
 #include <QContextMenuEvent>
+#include <QCursor>
 #include <QLabel>
 #include <QMouseEvent>
 #include <QPainter>
@@ -15,7 +16,9 @@
 QPointF PointerIn(const QWidget& view)
 {
     const QWindow* window = view.window()->windowHandle();
-    const QPointF pixel = window->handle()->mapFromGlobal(window->screen()->handle()->cursor()->pos());
+    const QPlatformCursor* cursor = window->screen()->handle()->cursor();
+    if (!cursor) return view.mapFromGlobal(QPointF(QCursor::pos())); // Qt's VNC has none
+    const QPointF pixel = window->handle()->mapFromGlobal(cursor->pos());
     return view.mapFrom(view.window(), QHighDpi::fromNativeLocalPosition(pixel, window));
 }
 
@@ -25,7 +28,8 @@ void SetPointerIn(const QWidget& view, QPointF place)
 {
     const QWindow* window = view.window()->windowHandle();
     const QPointF pixel = QHighDpi::toNativeLocalPosition(view.mapTo(view.window(), place), window);
-    window->screen()->handle()->cursor()->setPos(window->handle()->mapToGlobal(pixel.toPoint()));
+    if (QPlatformCursor* cursor = window->screen()->handle()->cursor())
+        cursor->setPos(window->handle()->mapToGlobal(pixel.toPoint()));
 }
 
 bool IsButton(const QKeyEvent& key)

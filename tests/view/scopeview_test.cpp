@@ -128,6 +128,18 @@ TEST_F(ScopeView, KnowsThePixelThatIsPaintedBelowThePointer)
     }
 }
 
+// ./test runs it once more on a platform that has no pointer.
+TEST_F(ScopeView, IsUsableWithoutAPointer)
+{
+    CScopeView& view = Show(300, 200);
+    view.SetActive(true);
+    Settle();
+    view.SetMode(MouseMode::ImageSelect);
+    QTest::keyClick(&view, Qt::Key_Right, Qt::AltModifier);
+    QTest::keyClick(&view, Qt::Key_Space);
+    EXPECT_FALSE(view.Selection());
+}
+
 TEST_F(ScopeView, TheWheelKeepsThePointBelowThePointer)
 {
     CScopeView& view = Show(5000, 4000);
