@@ -53,6 +53,15 @@ QLabel* ShowFullScreenHint(QWidget* window)
     return hint;
 }
 
+// Some window managers keep a floating pane or toolbar behind the window if it was there first. And they may lose one
+// that goes and comes back at once.
+void HoldBack(QMainWindow& window, bool held)
+{
+    for (QWidget* part : window.findChildren<QWidget*>(Qt::FindDirectChildrenOnly))
+        if (qobject_cast<QDockWidget*>(part) || qobject_cast<QToolBar*>(part))
+            part->setAttribute(Qt::WA_DontShowOnScreen, held);
+}
+
 // Moves a window onto the screen, below which it leaves room for a title, and makes it smaller where it doesn't fit:
 // its stored place may be that of a larger screen.
 void MoveOntoScreen(QWidget& window, int titleHeight = 0)
@@ -262,6 +271,7 @@ void CMainFrame::RestoreLayout()
     resize(screen()->availableSize() * 0.8);
     ShowPane(CCameraPane::kId); // at the first start: that is where the work begins
     m_defaultLayout = saveState(kLayoutVersion);
+    HoldBack(*this, true);
     // In this order. For a window that is already marked as maximized, Qt 6.4 keeps the layout and puts it in again at
     // each resize, also in the middle of applying it: with tabbed panes it then reads freed memory.
     RestorePanes(profile.GetProfileBinary(kUi, u"Layout"_s));
@@ -306,7 +316,6 @@ WindowKind CMainFrame::KindInFront() const
 void CMainFrame::ShowAtStart()
 {
     constexpr int kSmallScreenHeight = 900; // the picture needs all of such a screen
-    // Some window managers keep a floating pane or toolbar behind the window if it was there first.
     QWidgetList floating = findChildren<QWidget*>(Qt::FindDirectChildrenOnly);
     floating.removeIf([](const QWidget* child) { return !child->isWindow() || child->isHidden(); });
     for (QWidget* each : floating)
@@ -363,6 +372,7 @@ void CMainFrame::SetFullScreen(bool on)
 
 void CMainFrame::showEvent(QShowEvent*)
 {
+    HoldBack(*this, false);
     m_panes.Follow(KindInFront());
 }
 

@@ -14,6 +14,7 @@
 #include <QTest>
 #include <QToolBar>
 #include <QTreeWidget>
+#include <QWindow>
 #include <gtest/gtest.h>
 
 namespace {
@@ -300,9 +301,10 @@ TEST(DockPanes, AFloatingToolbarComesBackOntoTheScreenAndByDefaultIntoTheWindow)
         ASSERT_TRUE(desk.frame->close());
     }
     const MainWindow next(folder.path());
-    next.frame->ShowAtStart();
     const QToolBar* bar = barOf(next);
-    ASSERT_TRUE(bar->isFloating() && bar->isVisible());
+    EXPECT_FALSE(bar->windowHandle() && bar->windowHandle()->isVisible()) << "it would be there before its window";
+    next.frame->ShowAtStart();
+    ASSERT_TRUE(bar->isFloating() && bar->windowHandle()->isVisible());
     EXPECT_TRUE(bar->screen()->availableGeometry().contains(bar->pos()));
     next.frame->RestoreDefaultLayout();
     EXPECT_FALSE(bar->isFloating());
