@@ -7,7 +7,7 @@
 
 using namespace Qt::StringLiterals;
 
-// Desktops offer one of these interfaces or both; calling both is harmless. No call blocks.
+// Each desktop offers some of these interfaces; calling all is harmless. No call blocks.
 StayAwake::StayAwake(bool screen, const QDBusConnection& desktop) : m_desktop(desktop)
 {
     const QString reason = u"Live picture of a camera"_s;
@@ -20,19 +20,23 @@ StayAwake::StayAwake(bool screen, const QDBusConnection& desktop) : m_desktop(de
         const QString request = answer.arguments().value(0).value<QDBusObjectPath>().path();
         return QDBusMessage::createMethodCall(portal, request, u"org.freedesktop.portal.Request"_s, u"Close"_s);
     });
-    if (!screen) return;
 
-    const auto saver = [](const QString& method) {
-        const QString service = u"org.freedesktop.ScreenSaver"_s;
-        return QDBusMessage::createMethodCall(service, u"/org/freedesktop/ScreenSaver"_s, service, method);
+    const auto ask = [this, reason](const QString& service, const QString& path, const QString& interface) {
+        const auto call = [=](const QString& method) {
+            return QDBusMessage::createMethodCall(service, path, interface, method);
+        };
+        QDBusMessage request = call(u"Inhibit"_s);
+        request << QApplication::applicationDisplayName() << reason;
+        Inhibit(request, [call](const QDBusMessage& answer) {
+            QDBusMessage release = call(u"UnInhibit"_s);
+            release << answer.arguments().value(0).toUInt();
+            return release;
+        });
     };
-    inhibit = saver(u"Inhibit"_s);
-    inhibit << QApplication::applicationDisplayName() << reason;
-    Inhibit(inhibit, [saver](const QDBusMessage& answer) {
-        QDBusMessage release = saver(u"UnInhibit"_s);
-        release << answer.arguments().value(0).toUInt();
-        return release;
-    });
+    const QString power = u"org.freedesktop.PowerManagement"_s, saver = u"org.freedesktop.ScreenSaver"_s;
+    // On Xfce, this is the only one, and holds for the screen, too.
+    ask(power, u"/org/freedesktop/PowerManagement/Inhibit"_s, power + u".Inhibit"_s);
+    if (screen) ask(saver, u"/org/freedesktop/ScreenSaver"_s, saver);
 }
 
 StayAwake::~StayAwake()

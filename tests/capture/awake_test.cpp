@@ -4,6 +4,7 @@
 #include "waituntil.h"
 
 #include <QDBusPendingCallWatcher>
+#include <QDBusVirtualObject>
 #include <QProcess>
 #include <QSignalSpy>
 #include <QTest>
@@ -12,19 +13,20 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-// The part of a desktop that is asked, by the name that it has there.
-class ScreenSaver : public QObject {
-    Q_OBJECT
-    Q_CLASSINFO("D-Bus Interface", "org.freedesktop.ScreenSaver")
+// What a desktop is asked for.
+class Desktop : public QDBusVirtualObject {
 public:
     QStringList heard;
-public slots:
-    uint Inhibit(const QString& program, const QString& reason)
+    QString introspect(const QString&) const override { return {}; }
+    bool handleMessage(const QDBusMessage& message, const QDBusConnection& connection) override
     {
-        heard << u"on"_s;
-        return program.isNull() || reason.isEmpty() ? 0 : 77;
+        const bool isGiven = message.member() == u"Inhibit"_s;
+        const QString what = message.interface().section(u'.', 2) + (isGiven ? u" on"_s : u" off "_s);
+        heard << (isGiven ? what : what + message.arguments().value(0).toString());
+        heard.sort();
+        connection.send(message.createReply(isGiven ? QVariantList{77U} : QVariantList()));
+        return true;
     }
-    void UnInhibit(uint cookie) { heard << u"off %1"_s.arg(cookie); }
 };
 
 } // namespace
@@ -36,29 +38,37 @@ TEST(StayAwake, AsksTheDesktopAndLetsGo)
     ASSERT_TRUE(daemon.waitForReadyRead()) << "is the package dbus-daemon installed?";
     const QString address = QString::fromLatin1(daemon.readLine()).trimmed();
     QDBusConnection desktop = QDBusConnection::connectToBus(address, u"desktop"_s);
-    ScreenSaver saver;
-    ASSERT_TRUE(desktop.registerService(u"org.freedesktop.ScreenSaver"_s));
-    ASSERT_TRUE(desktop.registerObject(u"/org/freedesktop/ScreenSaver"_s, &saver, QDBusConnection::ExportAllSlots));
+    Desktop asked;
+    for (const QString& service : {u"org.freedesktop.PowerManagement"_s, u"org.freedesktop.ScreenSaver"_s})
+        ASSERT_TRUE(desktop.registerService(service));
+    ASSERT_TRUE(desktop.registerVirtualObject(u"/org/freedesktop"_s, &asked, QDBusConnection::SubPath));
 
     const QDBusConnection program = QDBusConnection::connectToBus(address, u"program"_s);
-    const auto waitFor = [&](const QStringList& heard) { return WaitUntil([&] { return saver.heard == heard; }); };
+    const QStringList on{u"PowerManagement.Inhibit on"_s, u"ScreenSaver on"_s};
+    const QStringList all{on[0], u"PowerManagement.Inhibit off 77"_s, on[1], u"ScreenSaver off 77"_s};
+    const auto hears = [&](QStringList calls) {
+        calls.sort();
+        return WaitUntil([&] { return asked.heard == calls; });
+    };
     auto awake = std::make_unique<StayAwake>(true, program);
-    EXPECT_TRUE(waitFor({u"on"_s}));
-    // Answers arrive in order: with that to this call, the first one is in.
+    EXPECT_TRUE(hears(on));
+    // Answers arrive in order: with that to this call, the first ones are in.
     QDBusPendingCallWatcher ping(program.asyncCall(
         QDBusMessage::createMethodCall(u"org.freedesktop.ScreenSaver"_s, u"/org/freedesktop/ScreenSaver"_s,
                                        u"org.freedesktop.DBus.Peer"_s, u"Ping"_s)));
     const QSignalSpy answered(&ping, &QDBusPendingCallWatcher::finished);
     EXPECT_TRUE(WaitUntil([&] { return answered.size() == 1; }));
     awake.reset();
-    EXPECT_TRUE(waitFor({u"on"_s, u"off 77"_s}));
+    EXPECT_TRUE(hears(all));
 
-    saver.heard.clear();
+    asked.heard.clear();
     StayAwake(true, program); // gone before the answer
-    EXPECT_TRUE(waitFor({u"on"_s, u"off 77"_s}));
+    EXPECT_TRUE(hears(all));
+
+    asked.heard.clear();
+    StayAwake(false, program); // the screen may go dark
+    EXPECT_TRUE(hears(all.first(2)));
 
     daemon.terminate();
     daemon.waitForFinished();
 }
-
-#include "awake_test.moc"
