@@ -100,13 +100,13 @@ int CApp::Run()
         return EXIT_FAILURE;
     }
     bool exiting = false;
-    const auto terminate = [&] {
+    const auto terminate = [&](bool isLogout) {
         if (std::exchange(m_isTerminated, true)) return; // sessions end with several signals
         SetFailureReporter({}); // nobody may be there to close a message, and files and settings are yet to be saved
-        exiting ? QApplication::exit() : m_program->Terminate(); // the former closes a last question
+        exiting ? QApplication::exit() : m_program->Terminate(isLogout); // the former closes a last question
     };
     const auto exitNow = [&] {
-        terminate();
+        terminate(false);
         WatchEnd();
         m_program->LeaveWindow();
         ExitInstance();
@@ -202,7 +202,7 @@ void CApp::CreateMainFrame()
     if (qEnvironmentVariableIsSet("ORVALEN_QUIT_AFTER_PAINT")) new AfterPaint(&frame, &QApplication::quit);
     QObject::connect(&m_application, &QGuiApplication::commitDataRequest, &frame,
                      [this, &frame](QSessionManager& session) {
-                         OnSessionEnds(session, frame, [this] { m_program->FinishFiles(); });
+                         OnSessionEnds(session, frame, [this] { m_program->AwaitShots(); });
                      });
     frame.ShowAtStart();
 }

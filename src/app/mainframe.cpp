@@ -13,6 +13,7 @@
 #include "platform/glossan/glossan.h"
 #include "view/frames/scopeframe.h"
 #include "view/save/save.h"
+#include "view/scopeview.h"
 #include "widgets/afterpaint.h"
 #include "widgets/icons.h"
 #include "widgets/opendialogs.h"
@@ -24,6 +25,7 @@
 #include <QMenu>
 #include <QMenuBar>
 #include <QMimeData>
+#include <QScopedValueRollback>
 #include <QScreen>
 #include <QStatusBar>
 #include <QTabBar>
@@ -149,7 +151,7 @@ bool CMainFrame::CloseWindow(ChildWindow* window)
     return m_area->Close(window);
 }
 
-bool CMainFrame::CloseWindows(const QList<ChildWindow*>& windows)
+bool CMainFrame::MayClose(const QList<ChildWindow*>& windows)
 {
     QList<CScopeView*> views;
     for (ChildWindow* window : windows) {
@@ -157,10 +159,47 @@ bool CMainFrame::CloseWindows(const QList<ChildWindow*>& windows)
         if (view ? !view->MayClose() : !window->CanClose()) return false;
         if (view) views += view;
     }
-    if (!ConfirmClose(*this, views)) return false;
-    // A live session goes before its camera, whose end would bring its result into a window of its own.
+    return ConfirmClose(*this, views);
+}
+
+// Of the picture, if the window has one that can be saved.
+static StillImage::Version VersionIn(ChildWindow& window)
+{
+    const StillImage* still = window.View() ? window.View()->Still() : nullptr;
+    return still ? still->CurrentVersion() : StillImage::Version();
+}
+
+bool CMainFrame::MayEndSession()
+{
+    const QScopedValueRollback ending(isSessionEnding, true);
+    decltype(m_agreed) asked;
+    for (ChildWindow* window : Windows())
+        asked.emplace_back(window, VersionIn(*window));
+    bool may = false;
+    Guarded([&] { may = MayClose(Windows()); });
+    m_agreed = may ? std::move(asked) : decltype(asked)();
+    return may;
+}
+
+void CMainFrame::CloseAgreed()
+{
+    QList<ChildWindow*> unchanged;
+    for (const auto& [window, version] : std::exchange(m_agreed, {}))
+        if (window && VersionIn(*window) == version) unchanged << window;
+    CloseNow(unchanged);
+}
+
+// A live session goes before its camera, whose end would bring its result into a window of its own.
+void CMainFrame::CloseNow(const QList<ChildWindow*>& windows)
+{
     for (ChildWindow* window : windows | std::views::reverse)
         if (Windows().contains(window)) m_area->CloseNow(window); // a comparison goes with its images
+}
+
+bool CMainFrame::CloseWindows(const QList<ChildWindow*>& windows)
+{
+    if (!MayClose(windows)) return false;
+    CloseNow(windows);
     // One whose own question is still open, as at a logout, closes only when that is answered.
     return std::ranges::none_of(windows, [this](ChildWindow* window) { return Windows().contains(window); });
 }

@@ -5,6 +5,7 @@
 #include "app/recentfiles.h"
 #include "app/statusfields.h"
 #include "view/shell.h"
+#include "view/stillimage.h"
 
 #include <QMainWindow>
 #include <QTimer>
@@ -44,6 +45,8 @@ public:
     const CommandTable& Commands() const { return m_commands; }
     RecentFiles& Recent() { return m_recent; }
     bool CloseWindows(const QList<ChildWindow*>& windows); // asks once for all; false: they stay
+    bool MayEndSession();                                  // asks the same, and closes nothing yet
+    void CloseAgreed(); // when it ends: what the user has agreed to lose, unless it has changed since
     void ActivateNext(int step);
     void FocusNextPane(int step); // the keys go to the next pane, or back to the window in front
     void SetFullScreen(bool on);
@@ -62,6 +65,8 @@ protected:
     void dropEvent(QDropEvent* event) override;
 
 private:
+    bool MayClose(const QList<ChildWindow*>& windows);
+    void CloseNow(const QList<ChildWindow*>& windows);
     void RestoreLayout();
     void RestorePanes(const QByteArray& layout);
     void SaveLayout();
@@ -83,6 +88,7 @@ private:
     QByteArray m_defaultLayout;
     bool m_hasPlace = false; // its position on this screen was stored
     bool m_updateAsked = false;
-    QTimer m_trimTimer; // runs after a window has closed
+    std::vector<std::pair<QPointer<ChildWindow>, StillImage::Version>> m_agreed; // to close when the session ends
+    QTimer m_trimTimer;                                                          // runs after a window has closed
     QPointer<QLabel> m_fullScreenHint;
 };

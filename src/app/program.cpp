@@ -144,12 +144,14 @@ void Program::ConnectDatabase()
 
 void Program::FinishFiles()
 {
-    m_camera->Close(); // ends a recording
-    if (m_isGivenUp) return;
+    m_camera->Close();                           // ends a recording
     if (!IsWritten(*m_runs, *m_camera)) Store(); // the wait may never end
-    // At a logout, the end of the event loop comes here once more, while the first call still waits.
-    const auto isAlone = [this] { return m_waitTimer.isActive() || m_isGivenUp; };
-    if (!::FinishFiles(*m_runs, *m_camera, isAlone)) m_isGivenUp = true;
+    m_isGivenUp = !::FinishFiles(*m_runs, *m_camera, [this] { return m_waitTimer.isActive(); });
+}
+
+void Program::AwaitShots()
+{
+    if (!m_runs->timelapse.IsRunning()) ::FinishFiles(*m_runs, *m_camera, [this] { return m_waitTimer.isActive(); });
 }
 
 // Cancels all progress dialogs: a drive that no longer answers would keep the program from ending, and nobody may be
@@ -160,11 +162,12 @@ static void CancelWaits()
         if (auto* dialog = qobject_cast<CProgressDlg*>(window)) dialog->reject();
 }
 
-void Program::Terminate()
+void Program::Terminate(bool isLogout)
 {
     constexpr std::chrono::seconds kTimeToFinish(10);
     m_waitTimer.callOnTimeout(CancelWaits);
     m_waitTimer.start(kTimeToFinish);
+    if (isLogout) m_frame->CloseAgreed();
     m_camera->Close(); // ends a recording and a time-lapse: their files are completed meanwhile
     if (m_database) m_database->Session().EndSoon();
     RescueImages(*m_frame);

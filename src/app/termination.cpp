@@ -94,7 +94,7 @@ extern "C" void _exit(int code)
     std::_Exit(code);
 }
 
-TerminationWatch::TerminationWatch(QWidget& window, std::function<void()> terminate, std::function<void()> exits)
+TerminationWatch::TerminationWatch(QWidget& window, std::function<void(bool)> terminate, std::function<void()> exits)
     : m_window(&window), m_terminate(std::move(terminate))
 {
     qApp->installEventFilter(this);
@@ -112,7 +112,7 @@ TerminationWatch::TerminationWatch(QWidget& window, std::function<void()> termin
         if (eventfd_read(EventFile(), &count) != 0) return;
         unseenSince = 0;
         isEnding = true;
-        m_terminate();
+        m_terminate(false);
         CloseDesktopDialogs();
     });
     for (const int signal : kEndingSignals)
@@ -134,7 +134,7 @@ bool TerminationWatch::eventFilter(QObject* watched, QEvent* event)
         QMetaObject::invokeMethod(this, &CloseDesktopDialogs, Qt::QueuedConnection);
     if (event->type() != QEvent::Quit || watched != qApp || !m_window || !m_window->isVisible()) return false;
     isEnding = true;
-    m_terminate();
+    m_terminate(true);
     CloseDesktopDialogs();
     return true;
 }

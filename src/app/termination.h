@@ -1,7 +1,6 @@
 #pragma once
 
 #include <QPointer>
-#include <QScopedValueRollback>
 #include <QSocketNotifier>
 #include <QTimer>
 #include <QWidget>
@@ -21,7 +20,7 @@
 // left to do, and is not to handle any event.
 class TerminationWatch : public QObject {
 public:
-    TerminationWatch(QWidget& window, std::function<void()> terminate, std::function<void()> exits);
+    TerminationWatch(QWidget& window, std::function<void(bool isLogout)> terminate, std::function<void()> exits);
     ~TerminationWatch() override;
 
 protected:
@@ -29,7 +28,7 @@ protected:
 
 private:
     const QPointer<QWidget> m_window;
-    const std::function<void()> m_terminate;
+    const std::function<void(bool)> m_terminate;
     QSocketNotifier m_notifier{QSocketNotifier::Read};
 };
 
@@ -45,14 +44,14 @@ private:
     std::jthread m_thread;
 };
 
-// At a logout: asks what to save, and finishes the files before the session goes on, since the desktop soon ends all
-// programs. Session: QSessionManager; Frame: CMainFrame.
+// At a logout: asks what to save, and waits for the files of what has been taken, since the desktop soon ends all
+// programs. Nothing else ends yet: the user or another program may still call the logout off. Session: QSessionManager;
+// Frame: CMainFrame.
 template <class Session, class Frame>
-void OnSessionEnds(Session& session, Frame& frame, const std::function<void()>& finishFiles)
+void OnSessionEnds(Session& session, Frame& frame, const std::function<void()>& awaitShots)
 {
     if (!session.allowsInteraction()) return; // it may only want to know how to start the program again
-    const QScopedValueRollback ending(frame.isSessionEnding, true);
-    if (!frame.close()) return session.cancel();
-    finishFiles();
+    if (!frame.MayEndSession()) return session.cancel();
+    awaitShots();
     session.release();
 }

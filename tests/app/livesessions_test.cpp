@@ -125,6 +125,17 @@ TEST_F(LiveSessions, TheResultIsRescuedThoughADialogIsOpen)
     EXPECT_TRUE(QFile::exists(Front().Still()->Path()));
 }
 
+TEST_F(LiveSessions, AResultThatTheUserLeavesAtALogoutIsNotRescued)
+{
+    OpenCamera(u"simulated-focus"_s);
+    StartEdf();
+    const WithDialogs<QMessageBox> user([](QMessageBox& box) { box.button(QMessageBox::Discard)->click(); });
+    ASSERT_TRUE(frame.MayEndSession());
+    EXPECT_EQ(frame.Windows().size(), 2) << "another program may call the logout off";
+    window.program->Terminate(true);
+    EXPECT_EQ(frame.Windows().size(), 0);
+}
+
 TEST_F(LiveSessions, APictureThatIsBeingNamedIsRescued)
 {
     OpenCamera(u"simulated-focus"_s);

@@ -15,6 +15,7 @@
 #include "view/frames/status.h"
 #include "view/save/save.h"
 #include "view/scopeview.h"
+#include "view/stillimage.h"
 #include "waituntil.h"
 #include "widgets/icons.h"
 #include "widgets/progressdlg.h"
@@ -484,17 +485,19 @@ TEST_F(MainFrame, ClosingAsksAboutUnsavedWorkAndKeepsItOnCancel)
     EXPECT_EQ(m_frame.Windows().size(), 2);
 }
 
-TEST_F(MainFrame, ALogoutWaitsForTheAnswerAndIsGivenUpOnCancel)
+// Another program may still have it called off.
+TEST_F(MainFrame, ALogoutWaitsForTheAnswerAndEndsNothingYet)
 {
     struct Session {
         bool allowsInteraction() const { return mayAsk; }
-        void release() { goesOn = finished; }
+        void release() { goesOn = hasShots; }
         void cancel() { goesOn = false; }
         bool mayAsk;
-        bool finished = false;
+        bool hasShots = false;
         std::optional<bool> goesOn{};
     };
-    m_frame.OpenImageWindow({.image = PackedDib(8, 8, 24)});
+    StillImage& image = *m_frame.OpenImageWindow({.image = PackedDib(8, 8, 24)})->Still();
+    const auto countAfterEnd = [this] { return m_frame.CloseAgreed(), m_frame.Windows().size(); };
     const auto logOut = [&](bool mayAsk, QMessageBox::StandardButton answer) {
         int questions = 0;
         const WithDialogs<QMessageBox> user([&](QMessageBox& box) {
@@ -502,15 +505,19 @@ TEST_F(MainFrame, ALogoutWaitsForTheAnswerAndIsGivenUpOnCancel)
             box.button(answer)->click();
         });
         Session session{mayAsk};
-        OnSessionEnds(session, m_frame, [&] { session.finished = true; });
+        OnSessionEnds(session, m_frame, [&] { session.hasShots = true; });
         EXPECT_EQ(questions, int(mayAsk));
+        EXPECT_EQ(m_frame.Windows().size(), 1);
         return session.goesOn;
     };
     EXPECT_EQ(logOut(false, QMessageBox::Discard), std::nullopt);
     EXPECT_EQ(logOut(true, QMessageBox::Cancel), false);
-    EXPECT_EQ(m_frame.Windows().size(), 1);
+    EXPECT_EQ(countAfterEnd(), 1);
     EXPECT_EQ(logOut(true, QMessageBox::Discard), true);
-    EXPECT_EQ(m_frame.Windows().size(), 0);
+    image.MarkInfoModified();
+    EXPECT_EQ(countAfterEnd(), 1) << "nobody was asked about that";
+    EXPECT_EQ(logOut(true, QMessageBox::Discard), true);
+    EXPECT_EQ(countAfterEnd(), 0);
 }
 
 // The result of a job may come while the question is on the screen.

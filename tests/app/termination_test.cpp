@@ -14,7 +14,7 @@ TEST(TerminationWatch, HearsWhenTheSessionEndsUnderTheWindow)
 {
     int calls = 0;
     QWidget window;
-    const TerminationWatch watch(window, [&] { ++calls; }, {});
+    const TerminationWatch watch(window, [&](bool isLogout) { calls += isLogout; }, {});
     for (const bool isOpen : {true, false}) {
         window.setVisible(isOpen);
         QEvent quit(QEvent::Quit);
@@ -28,7 +28,7 @@ TEST(TerminationWatch, TurnsSignalsIntoACall)
 {
     int calls = 0;
     QWidget window;
-    const TerminationWatch watch(window, [&] { ++calls; }, {});
+    const TerminationWatch watch(window, [&](bool isLogout) { calls += !isLogout; }, {});
     std::raise(SIGXFSZ);
     std::raise(SIGPIPE);
     for (const int times : {1, 2}) {
@@ -45,7 +45,7 @@ TEST(TerminationWatch, EndsTheLoopOfADialogThatTheDesktopShows)
     QDialog dialog;
     dialog.setAttribute(Qt::WA_DontShowOnScreen); // as Qt marks one that the desktop shows instead
     dialog.show();
-    const TerminationWatch watch(window, [&] { EXPECT_TRUE(dialog.isVisible()); }, {});
+    const TerminationWatch watch(window, [&](bool) { EXPECT_TRUE(dialog.isVisible()); }, {});
     std::raise(SIGTERM);
     EXPECT_TRUE(WaitUntil([&] { return !dialog.isVisible(); }));
     dialog.show(); // after a question about the chosen file
@@ -57,7 +57,7 @@ TEST(TerminationWatch, HearsWhenSomethingExitsInTheMiddleOfTheProgram)
     const auto end = [] {
         QWidget window;
         const TerminationWatch watch(
-            window, [] {}, [] { std::_Exit(7); });
+            window, [](bool) {}, [] { std::_Exit(7); });
         std::exit(1); // as Qt does when the display is gone
     };
     GTEST_FLAG_SET(death_test_style, "threadsafe");
@@ -69,7 +69,7 @@ TEST(TerminationWatch, LaterSignalsDontCutARescue)
     const auto end = [] {
         QWidget window;
         const TerminationWatch watch(
-            window, [] {},
+            window, [](bool) {},
             [] {
                 std::raise(SIGTERM);
                 std::this_thread::sleep_for(std::chrono::seconds(6)); // a slow disk
@@ -92,7 +92,7 @@ TEST(TerminationWatch, HearsFromGtkAndWaylandThatTheDisplayIsGone)
             std::_Exit(7);
         };
         const TerminationWatch watch(
-            window, [] {}, save);
+            window, [](bool) {}, save);
         if (!isOnOtherThread) _exit(1);              // as GTK does
         const std::jthread thread([] { _exit(1); }); // as Qt does under Wayland
         QTest::qWait(10000);
@@ -107,7 +107,7 @@ TEST(TerminationWatch, ALostDisplayDoesNotHoldAProgramThatIsEnding)
     const auto end = [] {
         QWidget window;
         std::optional<TerminationWatch> watch(
-            std::in_place, window, [] {}, [] {});
+            std::in_place, window, [](bool) {}, [] {});
         const std::jthread display([] { _exit(7); });
         std::this_thread::sleep_for(std::chrono::milliseconds(100));
         watch.reset(); // and Qt waits for its thread

@@ -47,8 +47,8 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-enum class Interruption { Close, Unplug, Quit, Terminate };
-constexpr const char* kInterruptionNames[] = {"Close", "Unplug", "Quit", "Terminate"};
+enum class Interruption { Close, Unplug, Quit, LogOut, Terminate };
+constexpr const char* kInterruptionNames[] = {"Close", "Unplug", "Quit", "LogOut", "Terminate"};
 
 // Commands of the database window that share their texts with others.
 constexpr CommandId kDeleteStoredFile{CommandOwner::App, 31655}, kReplaceStoredFile{CommandOwner::App, 31656},
@@ -599,7 +599,12 @@ protected:
         case Interruption::Quit:
             user.Frame().close();
             break;
-        case Interruption::Terminate: // as when the user logs out
+        case Interruption::LogOut:
+            m_isOver = user.Frame().MayEndSession();
+            if (m_isOver) user.Terminate(true);
+            break;
+        case Interruption::Terminate: // as when the system shuts down
+            m_isOver = true;
             user.Terminate();
             break;
         }
@@ -608,7 +613,7 @@ protected:
     // What had to stay for the work's sake can be closed after it.
     void GoOnAndQuit()
     {
-        if (interruption == Interruption::Terminate || !user.Frame().isVisible()) return;
+        if (m_isOver || !user.Frame().isVisible()) return;
         ProcessPostedEvents();
         for (QWidget* window : QApplication::topLevelWidgets())
             if (window->isVisible()) window->grab();
@@ -621,7 +626,7 @@ protected:
     BusyUser user{work.on};
 
 private:
-    bool m_interrupted = false;
+    bool m_interrupted = false, m_isOver = false;
 };
 
 } // namespace
@@ -665,7 +670,7 @@ TEST_P(Interrupted, LosesNothing)
 INSTANTIATE_TEST_SUITE_P(, Interrupted,
                          testing::Combine(testing::Range<size_t>(0, std::size(kWorks)),
                                           testing::Values(Interruption::Close, Interruption::Unplug, Interruption::Quit,
-                                                          Interruption::Terminate)),
+                                                          Interruption::LogOut, Interruption::Terminate)),
                          [](const auto& row) {
                              return kWorks[std::get<0>(row.param)].name + std::string("By") +
                                     kInterruptionNames[int(std::get<1>(row.param))];

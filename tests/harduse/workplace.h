@@ -16,7 +16,7 @@ public:
 
     explicit Workplace(bool astronomy, With with = With::Nothing);
     ~Workplace() override;
-    void Terminate() { window->program->Terminate(); }
+    void Terminate(bool isLogout = false) { window->program->Terminate(isLogout); }
     void Exit(); // what follows the last window
 
     bool IsAstronomy() const { return m_astronomy; }
