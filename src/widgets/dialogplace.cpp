@@ -73,11 +73,13 @@ static void MakeTitleRoom(QDialog& dialog)
         form->setItem(form->rowCount(), QFormLayout::SpanningRole, strut());
 }
 
-// After a click behind the dialog, the desktop may have given that window the keyboard focus. Qt refused it there, and
-// would hear nothing more when the dialog closes. A keyboard grab that ends has X11 tell again who has the focus.
-static void RefreshFocus(QWindow& dialog)
+// The desktop doesn't know the dialog as modal. When it closes, some desktops would give the keys to the program that
+// had them last. And after a click behind the dialog, the window there may have them already: Qt refused them, and
+// would hear nothing more. A keyboard grab that ends has X11 tell again who has them.
+static void GiveKeysBack(QWindow& dialog)
 {
     if (QGuiApplication::platformName() != u"xcb"_s || QGuiApplication::focusWindow() != &dialog) return;
+    if (QWindow* behind = dialog.transientParent()) behind->requestActivate();
     dialog.setKeyboardGrabEnabled(true);
     dialog.setKeyboardGrabEnabled(false);
 }
@@ -90,7 +92,7 @@ static void BecomeModal(QDialog& dialog)
     window->setModality(dialog.windowModality());
     QGuiApplicationPrivate::showModalWindow(window);
     QObject::connect(
-        window, &QWindow::visibleChanged, window, [window] { RefreshFocus(*window); }, Qt::SingleShotConnection);
+        window, &QWindow::visibleChanged, window, [window] { GiveKeysBack(*window); }, Qt::SingleShotConnection);
     // GNOME gives it no focus when a key was pressed meanwhile. Who works in another program keeps the keys there.
     new AfterPaint(&dialog, [&dialog] {
         if (QApplication::activeWindow() && QApplication::activeModalWidget() == &dialog) dialog.activateWindow();

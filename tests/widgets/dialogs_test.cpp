@@ -170,25 +170,29 @@ TEST_F(Dialogs, OnlyQtKnowsThatTheyAreModal)
 }
 
 // Offscreen, a window gets no keys from elsewhere, so ./test runs it once more on a virtual display.
-TEST(DialogKeys, GoBackToAWindowThatWasClickedBehindTheDialog)
+TEST(DialogKeys, GoBackToTheWindowBehind)
 {
     if (QGuiApplication::platformName() != u"xcb"_s) GTEST_SKIP();
-    const auto giveKeysTo = [](const QWidget& widget) {
-        return QProcess::execute(u"xdotool"_s, {u"windowfocus"_s, QString::number(widget.winId())}) == 0;
+    const auto act = [](const QStringList& what) { return QProcess::execute(u"xdotool"_s, what) == 0; };
+    const auto giveKeysTo = [&act](const QWidget& widget) {
+        return act({u"windowfocus"_s, QString::number(widget.winId())});
     };
     const DialogFitter fitter;
     QWidget window;
     window.show();
     ASSERT_TRUE(QTest::qWaitForWindowExposed(&window) && giveKeysTo(window));
-    auto dialog = std::make_unique<QDialog>(&window);
-    dialog->setModal(true);
-    dialog->show();
-    ASSERT_TRUE(QTest::qWaitForWindowExposed(dialog.get()) && giveKeysTo(*dialog));
-    ASSERT_TRUE(WaitUntil([&] { return dialog->isActiveWindow(); }));
-    ASSERT_TRUE(giveKeysTo(window));
-    QTest::qWait(200);
-    dialog.reset();
-    EXPECT_TRUE(WaitUntil([&] { return window.isActiveWindow(); }));
+    for (const bool isClickedBehind : {false, true}) {
+        auto dialog = std::make_unique<QDialog>(&window);
+        dialog->setModal(true);
+        dialog->show();
+        ASSERT_TRUE(QTest::qWaitForWindowExposed(dialog.get()) && giveKeysTo(*dialog));
+        ASSERT_TRUE(WaitUntil([&] { return dialog->isActiveWindow(); }));
+        ASSERT_TRUE(!isClickedBehind || giveKeysTo(window));
+        ASSERT_TRUE(act({u"key"_s, u"Shift_L"_s})); // a dialog closes after a key or a click: X11 compares the times
+        QTest::qWait(200);
+        dialog.reset();
+        EXPECT_TRUE(WaitUntil([&] { return window.isActiveWindow(); })) << isClickedBehind;
+    }
 }
 
 TEST_F(Dialogs, ProgressAppearsLateAndCancelWaitsForTheJob)
