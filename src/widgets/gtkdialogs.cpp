@@ -2,6 +2,7 @@
 
 #include "widgets/icons.h"
 
+#include <QApplication>
 #include <QScopedValueRollback>
 #include <private/qguiapplication_p.h>
 #include <qpa/qplatformtheme.h>
@@ -9,6 +10,7 @@
 
 #pragma push_macro("signals") // GLib has a field of this name
 #undef signals
+#include <gdk/gdkx.h>
 #include <gtk/gtk.h>
 #pragma pop_macro("signals")
 
@@ -83,6 +85,17 @@ static void TakeDarkColors(GtkWidget* widget)
     gtk_style_context_add_provider(gtk_widget_get_style_context(widget), colors, GTK_STYLE_PROVIDER_PRIORITY_SETTINGS);
 }
 
+// When the dialog closes, Xfce would give the keys to a floating pane.
+static void GiveKeysBack(GtkWidget* dialog)
+{
+    const QWidget* const shown = QApplication::activeModalWidget();
+    GdkDisplay* const display = gtk_widget_get_display(dialog);
+    if (!GDK_IS_X11_DISPLAY(display) || !shown || !shown->parentWidget()) return;
+    g_autoptr(GdkWindow) behind =
+        gdk_x11_window_foreign_new_for_display(display, shown->parentWidget()->window()->winId());
+    if (behind) gdk_window_focus(behind, gtk_get_current_event_time());
+}
+
 static gboolean PrepareShown(GSignalInvocationHint*, guint, const GValue* values, void*)
 {
     void* const shown = g_value_get_object(values);
@@ -90,6 +103,7 @@ static gboolean PrepareShown(GSignalInvocationHint*, guint, const GValue* values
     if (GTK_IS_FILE_CHOOSER_DIALOG(shown)) {
         LeaveOutPreview(GTK_FILE_CHOOSER(shown));
         PrepareNewName(GTK_WINDOW(shown));
+        g_signal_connect(shown, "hide", G_CALLBACK(GiveKeysBack), nullptr);
         g_signal_connect(shown, "notify::filter", G_CALLBACK(PrepareNewName), nullptr); // after Qt has heard of it
     }
     if (GTK_IS_FILE_CHOOSER_WIDGET(shown)) g_signal_connect(shown, "key-press-event", G_CALLBACK(TypeName), nullptr);
