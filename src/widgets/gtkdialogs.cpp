@@ -7,6 +7,7 @@
 #include <private/qguiapplication_p.h>
 #include <qpa/qplatformtheme.h>
 #include <qpa/qplatformthemefactory_p.h>
+#include <typeinfo>
 
 #pragma push_macro("signals") // GLib has a field of this name
 #undef signals
@@ -121,7 +122,10 @@ static QPlatformTheme* LoadGtk()
     const QString display = QGuiApplication::platformName();
     if (!(display == u"xcb"_s || display.startsWith(u"wayland"_s))) return nullptr;
     if (!gtk_settings_get_default()) gtk_disable_setlocale(); // it would put commas into the numbers of files
-    QPlatformTheme* const theme = QPlatformThemeFactory::create(u"gtk3"_s);
+    // Many desktops have it already. It would no longer hear of their new colours if there were a second one.
+    QPlatformTheme* theme = QGuiApplicationPrivate::platform_theme;
+    if (!theme || !QByteArrayView(typeid(*theme).name()).contains("QGtk3Theme"))
+        theme = QPlatformThemeFactory::create(u"gtk3"_s);
     if (!theme) return nullptr;
     g_type_class_ref(GTK_TYPE_BUTTON); // what follows needs these classes to be there
     g_signal_add_emission_hook(g_signal_lookup("show", GTK_TYPE_WIDGET), 0, PrepareShown, nullptr, nullptr);
