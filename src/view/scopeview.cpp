@@ -194,11 +194,15 @@ QSize CScopeView::ShownSize() const
 }
 
 // The pointer stands on a whole pixel of the display, and the image begins on one. On a scaled screen, the widget's
-// units only nearly tell which.
+// units only nearly tell which. Enlarged, it is painted as the image pixel below its middle.
 QPointF CScopeView::ClientToImage(QPointF client) const
 {
     const QPoint shown = (client * m_screen).toPoint() - (m_map.origin * m_screen).toPoint();
-    return QPointF(shown) * m_zoom.den / m_zoom.num;
+    const auto place = [this](int pixel) {
+        const double edge = double(pixel) * m_zoom.den / m_zoom.num, middle = (pixel + 0.5) * m_zoom.den / m_zoom.num;
+        return m_zoom.num > m_zoom.den ? std::max(edge, std::floor(middle)) : edge;
+    };
+    return {place(shown.x()), place(shown.y())};
 }
 
 QRectF CScopeView::GetImageRect() const

@@ -128,6 +128,23 @@ TEST_F(ScopeView, KnowsThePixelThatIsPaintedBelowThePointer)
     }
 }
 
+TEST_F(ScopeView, KnowsThePaintedPixelAtEveryZoom)
+{
+    CScopeView& view = Show(300, 200);
+    QPointF image;
+    QObject::connect(&view, &CScopeView::PointerMoved, [&image](auto point) { image = point.value_or(QPointF()); });
+    for (const Zoom zoom : {Zoom{5, 4}, Zoom{3, 2}, Zoom{61, 20}, Zoom{7, 1}}) {
+        view.SetZoomRatio(zoom);
+        Settle();
+        const QImage painted = view.viewport()->grab().toImage();
+        for (int pixel = 100; pixel < 140; ++pixel) {
+            Move({pixel, pixel});
+            EXPECT_EQ(painted.pixel(pixel, pixel), ChartColor(int(image.x()), int(image.y())))
+                << pixel << " at " << zoom.Ratio();
+        }
+    }
+}
+
 // ./test runs it once more on a platform that has no pointer.
 TEST_F(ScopeView, IsUsableWithoutAPointer)
 {
