@@ -23,8 +23,9 @@ using namespace Qt::StringLiterals;
 namespace {
 namespace fs = std::filesystem;
 
-// There are two ways to say that files were cut.
-const QString kCutFlagType = u"application/x-kde-cutselection"_s, kFileListType = u"x-special/gnome-copied-files"_s;
+// There are two ways to say that files were cut, and the second has another name on MATE.
+const QString kCutFlagType = u"application/x-kde-cutselection"_s;
+const QString kFileListTypes[] = {u"x-special/gnome-copied-files"_s, u"x-special/mate-copied-files"_s};
 
 struct FilesMime : QMimeData {
     bool areCut = false;
@@ -255,7 +256,8 @@ QMimeData* MimeOfFiles(const QStringList& paths, bool areCut)
     auto* data = new FilesMime;
     data->areCut = areCut;
     data->setUrls(urls);
-    data->setData(kFileListType, list);
+    for (const QString& type : kFileListTypes)
+        data->setData(type, list);
     data->setData(kCutFlagType, areCut ? "1" : "0");
     return data;
 }
@@ -270,7 +272,8 @@ QStringList FilesOfMime(const QMimeData* data)
 
 bool AreCutFiles(const QMimeData& data)
 {
-    return data.data(kCutFlagType).startsWith('1') || data.data(kFileListType).startsWith("cut\n");
+    const auto tellsCut = [&data](const QString& type) { return data.data(type).startsWith("cut\n"); };
+    return data.data(kCutFlagType).startsWith('1') || std::ranges::any_of(kFileListTypes, tellsCut);
 }
 
 bool AreOwnCutFiles(const QMimeData* data)

@@ -397,6 +397,19 @@ TEST_F(BrowserWindow, OtherProgramsAreAskedForTheirFilesOnlyToPasteThem)
     EXPECT_TRUE(QFile::exists(PathOf("a.txt")));
 }
 
+// MATE has a name of its own for the list.
+TEST(CopiedFiles, AreTheSameForEveryFileManager)
+{
+    for (const QString& type : {u"x-special/gnome-copied-files"_s, u"x-special/mate-copied-files"_s})
+        for (const bool areCut : {false, true}) {
+            const std::unique_ptr<QMimeData> copied(MimeOfFiles({u"/a.png"_s}, areCut));
+            QMimeData theirs;
+            theirs.setData(type, copied->data(type));
+            EXPECT_EQ(theirs.data(type), areCut ? "cut\nfile:///a.png" : "copy\nfile:///a.png");
+            EXPECT_EQ(AreCutFiles(theirs), areCut);
+        }
+}
+
 TEST(FolderTurn, AFolderThatDoesNotAnswerIsAskedOnce)
 {
     JobRunner jobs(4);
