@@ -172,12 +172,13 @@ static StillImage::Version VersionIn(ChildWindow& window)
 bool CMainFrame::MayEndSession()
 {
     const QScopedValueRollback ending(isSessionEnding, true);
-    decltype(m_agreed) asked;
+    m_agreed.clear(); // the session may end while the question is open
+    auto asked = m_agreed;
     for (ChildWindow* window : Windows())
         asked.emplace_back(window, VersionIn(*window));
     bool may = false;
     Guarded([&] { may = MayClose(Windows()); });
-    m_agreed = may ? std::move(asked) : decltype(asked)();
+    if (may) m_agreed = std::move(asked);
     return may;
 }
 
