@@ -132,7 +132,8 @@ TEST_F(LiveSessions, AResultThatTheUserLeavesAtALogoutIsNotRescued)
     const WithDialogs<QMessageBox> user([](QMessageBox& box) { box.button(QMessageBox::Discard)->click(); });
     ASSERT_TRUE(frame.MayEndSession());
     EXPECT_EQ(frame.Windows().size(), 2) << "another program may call the logout off";
-    window.program->Terminate(true);
+    QTimer::singleShot(0, &frame, [&] { window.program->Terminate(true); });
+    QApplication::exec();
     EXPECT_EQ(frame.Windows().size(), 0);
 }
 
