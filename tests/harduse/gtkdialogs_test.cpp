@@ -175,7 +175,6 @@ static bool HasDarkGtkWindow()
 TEST(GtkDialogs, AreDarkWithTheProgramAndChangeNoOtherColours)
 {
     if (QGuiApplication::platformName() != u"xcb"_s) GTEST_SKIP() << "no display";
-    const QPalette before = QApplication::palette();
     QApplication::setPalette(QPalette(Qt::black));
     QFileDialog dialog = MakeFileDialog(nullptr, u"New file"_s, {QDir::homePath()});
     QTimer::singleShot(0, &dialog, [&] {
@@ -186,5 +185,23 @@ TEST(GtkDialogs, AreDarkWithTheProgramAndChangeNoOtherColours)
         dialog.reject();
     });
     dialog.exec();
-    QApplication::setPalette(before);
+    QApplication::setPalette(QPalette()); // the desktop's again
 }
+
+#if QT_VERSION >= QT_VERSION_CHECK(6, 5, 0) // the older one takes no colours from GTK
+// On GTK's desktops, for one of which ./test runs these, Qt has made GTK's theme before the first dialog.
+TEST(GtkDialogs, LeaveTheProgramToFollowTheDesktopsColours)
+{
+    if (QGuiApplication::platformName() != u"xcb"_s) GTEST_SKIP() << "no display";
+    const auto isDark = [] { return QApplication::palette().window().color().lightness() < 128; };
+    const auto setTheme = [](const char* name) {
+        g_object_set(gtk_settings_get_default(), "gtk-theme-name", name, nullptr);
+    };
+    MakeFileDialog(nullptr, u"New file"_s, {QDir::homePath()});
+    EXPECT_FALSE(isDark());
+    setTheme("HighContrastInverse");
+    EXPECT_TRUE(WaitUntil(isDark));
+    setTheme("Adwaita");
+    EXPECT_TRUE(WaitUntil([&] { return !isDark(); }));
+}
+#endif
