@@ -13,7 +13,6 @@
 #include "platform/glossan/glossan.h"
 #include "view/frames/scopeframe.h"
 #include "view/save/save.h"
-#include "view/scopeview.h"
 #include "widgets/afterpaint.h"
 #include "widgets/icons.h"
 #include "widgets/opendialogs.h"
@@ -162,32 +161,33 @@ bool CMainFrame::MayClose(const QList<ChildWindow*>& windows)
     return ConfirmClose(*this, views);
 }
 
-// Of the picture, if the window has one that can be saved.
-static StillImage::Version VersionIn(ChildWindow& window)
-{
-    const StillImage* still = window.View() ? window.View()->Still() : nullptr;
-    return still ? still->CurrentVersion() : StillImage::Version();
-}
-
 bool CMainFrame::MayEndSession()
 {
     const QScopedValueRollback ending(isSessionEnding, true);
     m_agreed.clear(); // the session may end while the question is open
-    auto asked = m_agreed;
-    for (ChildWindow* window : Windows())
-        asked.emplace_back(window, VersionIn(*window));
+    const QList<ChildWindow*> asked = Windows();
     bool may = false;
-    Guarded([&] { may = MayClose(Windows()); });
-    if (may) m_agreed = std::move(asked);
-    return may;
+    Guarded([&] { may = MayClose(asked); });
+    if (!may) return false;
+    m_agreed = {asked.begin(), asked.end()};
+    qApp->installEventFilter(this);
+    return true;
 }
 
 void CMainFrame::CloseAgreed()
 {
-    QList<ChildWindow*> unchanged;
-    for (const auto& [window, version] : std::exchange(m_agreed, {}))
-        if (window && VersionIn(*window) == version) unchanged << window;
-    CloseNow(unchanged);
+    CloseNow({m_agreed.begin(), m_agreed.end()});
+}
+
+// Whoever works on after a logout was called off agrees to nothing any more.
+bool CMainFrame::eventFilter(QObject*, QEvent* event)
+{
+    const QEvent::Type type = event->type();
+    if (type == QEvent::KeyPress || type == QEvent::MouseButtonPress || type == QEvent::Wheel) {
+        m_agreed.clear();
+        qApp->removeEventFilter(this);
+    }
+    return false;
 }
 
 // A live session goes before its camera, whose end would bring its result into a window of its own.

@@ -5,7 +5,6 @@
 #include "app/recentfiles.h"
 #include "app/statusfields.h"
 #include "view/shell.h"
-#include "view/stillimage.h"
 
 #include <QMainWindow>
 #include <QTimer>
@@ -46,7 +45,7 @@ public:
     RecentFiles& Recent() { return m_recent; }
     bool CloseWindows(const QList<ChildWindow*>& windows); // asks once for all; false: they stay
     bool MayEndSession();                                  // asks the same, and closes nothing yet
-    void CloseAgreed(); // when it ends: what the user has agreed to lose, unless it has changed since
+    void CloseAgreed(); // when it ends: what the user was asked about, unless he has gone on working since
     void ActivateNext(int step);
     void FocusNextPane(int step); // the keys go to the next pane, or back to the window in front
     void SetFullScreen(bool on);
@@ -57,6 +56,7 @@ public:
     void KeepState();                               // at exit: stores the layout, and commits what is being typed
 
 protected:
+    bool eventFilter(QObject* watched, QEvent* event) override;
     bool focusNextPrevChild(bool next) override;
     void showEvent(QShowEvent* event) override;
     void closeEvent(QCloseEvent* event) override;
@@ -88,7 +88,7 @@ private:
     QByteArray m_defaultLayout;
     bool m_hasPlace = false; // its position on this screen was stored
     bool m_updateAsked = false;
-    std::vector<std::pair<QPointer<ChildWindow>, StillImage::Version>> m_agreed; // to close when the session ends
-    QTimer m_trimTimer;                                                          // runs after a window has closed
+    QList<QPointer<ChildWindow>> m_agreed; // may close when the session ends
+    QTimer m_trimTimer;                    // runs after a window has closed
     QPointer<QLabel> m_fullScreenHint;
 };

@@ -146,12 +146,13 @@ void Program::FinishFiles()
 {
     m_camera->Close();                           // ends a recording
     if (!IsWritten(*m_runs, *m_camera)) Store(); // the wait may never end
-    m_isGivenUp = !::FinishFiles(*m_runs, *m_camera, [this] { return m_waitTimer.isActive(); });
+    m_isGivenUp = !::FinishFiles(nullptr, *m_runs, *m_camera, [this] { return m_waitTimer.isActive(); });
 }
 
 void Program::AwaitShots()
 {
-    if (!m_runs->timelapse.IsRunning()) ::FinishFiles(*m_runs, *m_camera, [this] { return m_waitTimer.isActive(); });
+    if (!m_runs->timelapse.IsRunning())
+        ::FinishFiles(m_frame.get(), *m_runs, *m_camera, [this] { return m_waitTimer.isActive(); });
 }
 
 // Cancels all progress dialogs: a drive that no longer answers would keep the program from ending, and nobody may be

@@ -8,9 +8,9 @@
 #include <functional>
 #include <thread>
 
-// The program ends in one of three ways. The user closes its window or logs out: then he is asked what to save, and may
-// change his mind. It is terminated, and nobody may be there to answer: then what isn't saved is rescued. Or the
-// display is gone: then that is done while nothing can be shown any more.
+// The program ends in one of three ways. The user closes its window: then he is asked what to save, and may change his
+// mind. It is terminated, at a logout or without one, and nobody may be there to answer: then what isn't saved is
+// rescued. Or the display is gone: then that is done while nothing can be shown any more.
 
 // Calls terminate() on the window's thread for SIGTERM, SIGINT and SIGHUP, and when the session ends while the window
 // is still open. Another signal ends a program that hasn't reacted for some seconds. A write beyond the file size limit

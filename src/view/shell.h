@@ -110,7 +110,7 @@ public:
     RulerUnit& GetRulerUnit() { return m_rulerUnit; }
     StatusNotice& GetNotice() { return m_notice; }
 
-    bool isSessionEnding = false; // the desktop waits for the windows to close
+    bool isSessionEnding = false; // the desktop waits for the user's answers
 
 private:
     ShellEvents m_events;

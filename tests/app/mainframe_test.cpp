@@ -15,7 +15,6 @@
 #include "view/frames/status.h"
 #include "view/save/save.h"
 #include "view/scopeview.h"
-#include "view/stillimage.h"
 #include "waituntil.h"
 #include "widgets/icons.h"
 #include "widgets/progressdlg.h"
@@ -496,7 +495,7 @@ TEST_F(MainFrame, ALogoutWaitsForTheAnswerAndEndsNothingYet)
         bool hasShots = false;
         std::optional<bool> goesOn{};
     };
-    StillImage& image = *m_frame.OpenImageWindow({.image = PackedDib(8, 8, 24)})->Still();
+    m_frame.OpenImageWindow({.image = PackedDib(8, 8, 24)});
     const auto countAfterEnd = [this] { return m_frame.CloseAgreed(), m_frame.Windows().size(); };
     const auto logOut = [&](bool mayAsk, QMessageBox::StandardButton answer) {
         int questions = 0;
@@ -514,8 +513,8 @@ TEST_F(MainFrame, ALogoutWaitsForTheAnswerAndEndsNothingYet)
     EXPECT_EQ(logOut(true, QMessageBox::Cancel), false);
     EXPECT_EQ(countAfterEnd(), 1);
     EXPECT_EQ(logOut(true, QMessageBox::Discard), true);
-    image.MarkInfoModified();
-    EXPECT_EQ(countAfterEnd(), 1) << "nobody was asked about that";
+    QTest::keyClick(&m_frame, Qt::Key_Shift);
+    EXPECT_EQ(countAfterEnd(), 1) << "the user works on";
     EXPECT_EQ(logOut(true, QMessageBox::Discard), true);
     EXPECT_EQ(countAfterEnd(), 0);
 }
