@@ -278,14 +278,15 @@ QString CountLayer::LossBy(ViewEnd, const QList<CScopeView*>&) const
 bool CountLayer::MousePress(const LayerMouse& mouse)
 {
     if (!m_splitMode || mouse.button != Qt::LeftButton) return false;
-    m_split = QLineF(mouse.image, mouse.image);
+    const QPointF point = m_view.PointInPixel(mouse.client);
+    m_split = QLineF(point, point);
     return true;
 }
 
 bool CountLayer::MouseMove(const LayerMouse& mouse)
 {
     if (!m_split) return false;
-    m_split->setP2(mouse.image);
+    m_split->setP2(m_view.PointInPixel(mouse.client));
     emit Repaint();
     return true;
 }
@@ -293,7 +294,7 @@ bool CountLayer::MouseMove(const LayerMouse& mouse)
 bool CountLayer::MouseRelease(const LayerMouse& mouse)
 {
     if (!m_split || mouse.button != Qt::LeftButton) return false;
-    const QLine line(PixelOf(m_split->p1()), PixelOf(mouse.image));
+    const QLine line(PixelOf(m_split->p1()), PixelOf(m_view.PointInPixel(mouse.client)));
     Abort();
     if (!line.isNull() && HasSession()) AddSplit(line);
     return true;

@@ -24,7 +24,7 @@ void ManualCountLayer::Paint(QPainter& painter, const ViewMap& map, const Export
 bool ManualCountLayer::MousePress(const LayerMouse& mouse)
 {
     if (!TakesClicks() || mouse.button != Qt::LeftButton) return false;
-    m_tool->erase ? EraseMark(mouse.client) : AddMark(mouse.image);
+    m_tool->erase ? EraseMark(mouse.client) : AddMark(m_view.PointInPixel(mouse.client));
     isExported = false;
     emit Repaint();
     emit MarksChanged();

@@ -1,7 +1,6 @@
 #include "count/picklayer.h"
 
 #include "view/frames/pixellabel.h"
-#include "view/scopeview.h"
 
 CountPickLayer::CountPickLayer(const CScopeView& view) : ViewLayer(LayerOrder::Pipette), m_view(view)
 {

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "count/counting.h"
-#include "view/viewlayer.h"
+#include "view/scopeview.h"
 
 // Takes the mouse before the image's tools while a category is being defined, and signals the pixels that are pointed
 // at and clicked.
@@ -17,7 +17,7 @@ public:
     bool MousePress(const LayerMouse& mouse) override
     {
         if (m_mode == Mode::Off || mouse.button != Qt::LeftButton) return false;
-        emit Clicked(PixelOf(mouse.image));
+        emit Clicked(PixelOf(m_view.PointInPixel(mouse.client)));
         return true;
     }
     bool MouseDoubleClick(const LayerMouse& mouse) override { return MousePress(mouse); }

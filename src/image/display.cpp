@@ -95,7 +95,7 @@ std::vector<int> PixelsUnder(const Axis& axis)
 {
     std::vector<int> pixels(axis.screen);
     for (int i = 0; i < axis.screen; ++i)
-        pixels[i] = int(std::clamp(std::floor(axis.start + (i + 0.5) * axis.step), 0.0, axis.image - 1.0));
+        pixels[i] = int(std::clamp(PixelBelow(axis.start + (i + 0.5) * axis.step), 0.0, axis.image - 1.0));
     return pixels;
 }
 

@@ -5,10 +5,18 @@
 #include <QImage>
 #include <QRectF>
 #include <QSize>
+#include <cmath>
 #include <vector>
 
 // Automatic: enlarged pixels stay squares, reduced ones are averaged.
 enum class DisplayInterpolation { Automatic = -1, Nearest, Bilinear, Bicubic, Area, Lanczos };
+
+// The pixel that is painted where a point of the image lies in the middle of a screen pixel. Of two that meet there, it
+// is the second, whatever rounding has done to the point.
+inline double PixelBelow(double middle)
+{
+    return std::floor(middle + 1e-6);
+}
 
 // Shows an image at any zoom. Only what is visible is scaled; for small zooms it works from smaller copies, made
 // when first needed and kept until the image changes. Deep images are mapped with their full range. Belongs to the

@@ -194,15 +194,20 @@ QSize CScopeView::ShownSize() const
 }
 
 // The pointer stands on a whole pixel of the display, and the image begins on one. On a scaled screen, the widget's
-// units only nearly tell which. Enlarged, it is painted as the image pixel below its middle.
+// units only nearly tell which.
 QPointF CScopeView::ClientToImage(QPointF client) const
 {
     const QPoint shown = (client * m_screen).toPoint() - (m_map.origin * m_screen).toPoint();
-    const auto place = [this](int pixel) {
-        const double edge = double(pixel) * m_zoom.den / m_zoom.num, middle = (pixel + 0.5) * m_zoom.den / m_zoom.num;
-        return m_zoom.num > m_zoom.den ? std::max(edge, std::floor(middle)) : edge;
-    };
-    return {place(shown.x()), place(shown.y())};
+    return QPointF(shown) * m_zoom.den / m_zoom.num;
+}
+
+// An enlarged image is painted from the middle of each pixel of the display, at whose edge may still be the one before.
+QPointF CScopeView::PointInPixel(QPointF client) const
+{
+    const QPointF place = ClientToImage(client);
+    if (m_zoom.num <= m_zoom.den) return place;
+    const double half = 0.5 * m_zoom.den / m_zoom.num;
+    return {std::max(place.x(), PixelBelow(place.x() + half)), std::max(place.y(), PixelBelow(place.y() + half))};
 }
 
 QRectF CScopeView::GetImageRect() const

@@ -74,6 +74,7 @@ public:
     QPointF ShownCentre() const { return m_map.ToImage(Centre()); }
     const ViewMap& Map() const { return m_map; }
     QPointF ClientToImage(QPointF client) const; // for the pointer: exact on every screen, also outside the image
+    QPointF PointInPixel(QPointF client) const;  // the same, but surely in the pixel that is painted there
     QRectF GetImageRect() const;                 // the displayed image in the widget's coordinates
 
     // The selection: a rectangle in image pixels, always inside the image.

@@ -141,8 +141,9 @@ void CScopeView::contextMenuEvent(QContextMenuEvent* event)
 void CScopeView::NotifyPointer()
 {
     m_mouse.image = ClientToImage(m_mouse.client);
-    const bool isOnImage = m_mouseInside && QRectF(QPointF(), m_source->Size()).contains(m_mouse.image);
-    emit PointerMoved(isOnImage ? std::optional(m_mouse.image) : std::nullopt);
+    const QPointF point = PointInPixel(m_mouse.client);
+    const bool isOnImage = m_mouseInside && QRectF(QPointF(), m_source->Size()).contains(point);
+    emit PointerMoved(isOnImage ? std::optional(point) : std::nullopt);
 }
 
 void CScopeView::UpdateCursor()

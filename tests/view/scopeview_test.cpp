@@ -136,12 +136,19 @@ TEST_F(ScopeView, KnowsThePaintedPixelAtEveryZoom)
     for (const Zoom zoom : {Zoom{5, 4}, Zoom{3, 2}, Zoom{61, 20}, Zoom{7, 1}}) {
         view.SetZoomRatio(zoom);
         Settle();
-        const QImage painted = view.viewport()->grab().toImage();
-        for (int pixel = 100; pixel < 140; ++pixel) {
-            Move({pixel, pixel});
-            EXPECT_EQ(painted.pixel(pixel, pixel), ChartColor(int(image.x()), int(image.y())))
-                << pixel << " at " << zoom.Ratio();
+        for (int scrolled = 0; scrolled < 20; ++scrolled) {
+            view.horizontalScrollBar()->setValue(scrolled);
+            const QImage painted = view.viewport()->grab().toImage();
+            for (int pixel = 100; pixel < 140; ++pixel) {
+                Move({pixel, pixel});
+                EXPECT_EQ(painted.pixel(pixel, pixel), ChartColor(int(image.x()), int(image.y())))
+                    << pixel << " at " << zoom.Ratio() << ", scrolled by " << scrolled;
+            }
         }
+        const int scrolled = view.horizontalScrollBar()->value();
+        Drag({100, 100}, {99, 100});
+        Drag({99, 100}, {100, 100});
+        EXPECT_EQ(view.horizontalScrollBar()->value(), scrolled) << "the hand moves it as far as itself";
     }
 }
 

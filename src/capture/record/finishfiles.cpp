@@ -35,8 +35,8 @@ bool IsWritten(const CaptureRuns& runs, const LiveCamera& camera)
     return Unwritten(runs, camera).isEmpty();
 }
 
-bool FinishFiles(QWidget* window, CaptureRuns& runs, const LiveCamera& camera,
-                 const std::function<bool()>& isTerminated, std::chrono::milliseconds timeout)
+bool FinishFiles(CaptureRuns& runs, const LiveCamera& camera, const std::function<bool()>& isTerminated,
+                 std::chrono::milliseconds timeout)
 {
     runs.timelapse.StopTimeLapse(); // that of a played video, which no camera ends
     const auto isDone = [&] {       // and told
@@ -53,7 +53,7 @@ bool FinishFiles(QWidget* window, CaptureRuns& runs, const LiveCamera& camera,
         return losses.isEmpty() ? QString() : (losses << glossan_string("ids_exitunsaved")).join("\n\n"_L1);
     };
     while (!isOver()) {
-        CProgressDlg dialog(window, {});
+        CProgressDlg dialog(nullptr, {});
         const bool isAlone = isTerminated(); // nobody may be there
         if (isAlone) dialog.ForbidCancel();
         QObject::connect(&dialog, &CProgressDlg::Polling, [&] {
@@ -65,7 +65,7 @@ bool FinishFiles(QWidget* window, CaptureRuns& runs, const LiveCamera& camera,
         dialog.WaitUntil([&] { return isOver() || isCancelled() || isTerminated() != isAlone; });
         dialog.Finish();
         if (!isCancelled() || isTerminated() || isOver()) continue;
-        if (question().isEmpty() || AskWhile(window, question)) return false;
+        if (question().isEmpty() || AskWhile(nullptr, question)) return false;
     }
     return isDone();
 }

@@ -4,7 +4,6 @@
 #include <functional>
 
 class LiveCamera;
-class QWidget;
 struct CaptureRuns;
 
 // Whether the disk has all recordings of closed cameras, and all shots.
@@ -14,10 +13,10 @@ bool IsWritten(const CaptureRuns& runs, const LiveCamera& camera);
 // program for ever: when nothing has been written for the timeout, a terminated program gives up.
 constexpr std::chrono::seconds kLongestSilence{20};
 
-// What takes longer than a moment is shown, in front of the window if there still is one. The user may give up, too,
-// and is told what is lost.
-bool FinishFiles(QWidget* window, CaptureRuns& runs, const LiveCamera& camera,
-                 const std::function<bool()>& isTerminated, std::chrono::milliseconds timeout = kLongestSilence);
+// What takes longer than a moment is shown, as there is no other window any more. The user may give up, too, and is
+// told what is lost.
+bool FinishFiles(CaptureRuns& runs, const LiveCamera& camera, const std::function<bool()>& isTerminated,
+                 std::chrono::milliseconds timeout = kLongestSilence);
 
 // Without a window, and without handling any event.
 bool AwaitFiles(const CaptureRuns& runs, const LiveCamera& camera, std::chrono::milliseconds timeout = kLongestSilence);

@@ -152,7 +152,7 @@ TEST(SilentDrive, TheUserMayExitOnceHeKnowsWhatIsLost)
         question.button(asked++ ? QMessageBox::Yes : QMessageBox::No)->click();
     });
     EXPECT_FALSE(FinishFiles(
-        nullptr, program.runs, *program.live, [] { return false; }, kTimeout));
+        program.runs, *program.live, [] { return false; }, kTimeout));
     EXPECT_EQ(asked, 2) << "he waits on at first";
     QFile reader(fifo);
     EXPECT_TRUE(reader.open(QIODevice::ReadOnly));
@@ -169,7 +169,7 @@ TEST(SilentDrive, TheQuestionGoesWhenTheDriveAnswers)
         program.Answer();
     });
     EXPECT_TRUE(FinishFiles(
-        nullptr, program.runs, *program.live, [] { return false; }, kTimeout));
+        program.runs, *program.live, [] { return false; }, kTimeout));
     EXPECT_EQ(program.FramesInFile(), 3);
 }
 
@@ -184,7 +184,7 @@ TEST(SilentDrive, EndsATerminatedProgram)
             return true;
         };
         const auto finish = [&] {
-            return hasWindow ? FinishFiles(nullptr, program.runs, *program.live, isTerminated, kTimeout)
+            return hasWindow ? FinishFiles(program.runs, *program.live, isTerminated, kTimeout)
                              : AwaitFiles(program.runs, *program.live, kTimeout);
         };
         EXPECT_FALSE(finish());
