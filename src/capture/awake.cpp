@@ -7,36 +7,52 @@
 
 using namespace Qt::StringLiterals;
 
-// Each desktop offers some of these interfaces; calling all is harmless. No call blocks.
+// Each desktop listens to some of these interfaces; calling all is harmless. No call blocks.
 StayAwake::StayAwake(bool screen, const QDBusConnection& desktop) : m_desktop(desktop)
 {
-    const QString reason = u"Live picture of a camera"_s;
-    const QString portal = u"org.freedesktop.portal.Desktop"_s;
     constexpr uint kSuspend = 4, kIdle = 8;
+    const uint what = screen ? kSuspend | kIdle : kSuspend;
+    const QString program = QApplication::applicationDisplayName(), reason = u"Live picture of a camera"_s;
+    const QString portal = u"org.freedesktop.portal.Desktop"_s;
     QDBusMessage inhibit = QDBusMessage::createMethodCall(portal, u"/org/freedesktop/portal/desktop"_s,
                                                           u"org.freedesktop.portal.Inhibit"_s, u"Inhibit"_s);
-    inhibit << QString() << (screen ? kSuspend | kIdle : kSuspend) << QVariantMap{{u"reason"_s, reason}};
+    inhibit << QString() << what << QVariantMap{{u"reason"_s, reason}};
     Inhibit(inhibit, [portal](const QDBusMessage& answer) {
         const QString request = answer.arguments().value(0).value<QDBusObjectPath>().path();
         return QDBusMessage::createMethodCall(portal, request, u"org.freedesktop.portal.Request"_s, u"Close"_s);
     });
 
-    const auto ask = [this, reason](const QString& service, const QString& path, const QString& interface) {
-        const auto call = [=](const QString& method) {
-            return QDBusMessage::createMethodCall(service, path, interface, method);
-        };
-        QDBusMessage request = call(u"Inhibit"_s);
-        request << QApplication::applicationDisplayName() << reason;
-        Inhibit(request, [call](const QDBusMessage& answer) {
-            QDBusMessage release = call(u"UnInhibit"_s);
+    const struct {
+        QString service, path, interface, release;
+        QVariantList arguments;
+    } rows[] = {
+        // Xfce's only one, which holds for its screen, too
+        {u"org.freedesktop.PowerManagement"_s,
+         u"/org/freedesktop/PowerManagement/Inhibit"_s,
+         u"org.freedesktop.PowerManagement.Inhibit"_s,
+         u"UnInhibit"_s,
+         {program, reason}},
+        // That of MATE and Cinnamon
+        {u"org.gnome.SessionManager"_s,
+         u"/org/gnome/SessionManager"_s,
+         u"org.gnome.SessionManager"_s,
+         u"Uninhibit"_s,
+         {program, 0U, reason, what}},
+        {u"org.freedesktop.ScreenSaver"_s,
+         u"/org/freedesktop/ScreenSaver"_s,
+         u"org.freedesktop.ScreenSaver"_s,
+         u"UnInhibit"_s,
+         {program, reason}},
+    };
+    for (const auto& row : std::span(rows).first(screen ? 3 : 2)) {
+        inhibit = QDBusMessage::createMethodCall(row.service, row.path, row.interface, u"Inhibit"_s);
+        inhibit.setArguments(row.arguments);
+        Inhibit(inhibit, [row](const QDBusMessage& answer) {
+            QDBusMessage release = QDBusMessage::createMethodCall(row.service, row.path, row.interface, row.release);
             release << answer.arguments().value(0).toUInt();
             return release;
         });
-    };
-    const QString power = u"org.freedesktop.PowerManagement"_s, saver = u"org.freedesktop.ScreenSaver"_s;
-    // On Xfce, this is the only one, and holds for the screen, too.
-    ask(power, u"/org/freedesktop/PowerManagement/Inhibit"_s, power + u".Inhibit"_s);
-    if (screen) ask(saver, u"/org/freedesktop/ScreenSaver"_s, saver);
+    }
 }
 
 StayAwake::~StayAwake()

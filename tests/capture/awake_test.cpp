@@ -21,8 +21,8 @@ public:
     bool handleMessage(const QDBusMessage& message, const QDBusConnection& connection) override
     {
         const bool isGiven = message.member() == u"Inhibit"_s;
-        const QString what = message.interface().section(u'.', 2) + (isGiven ? u" on"_s : u" off "_s);
-        heard << (isGiven ? what : what + message.arguments().value(0).toString());
+        const QString what = isGiven ? u" on"_s : u" off "_s + message.arguments().value(0).toString();
+        heard << message.interface().section(u'.', 2) + what;
         heard.sort();
         connection.send(message.createReply(isGiven ? QVariantList{77U} : QVariantList()));
         return true;
@@ -39,17 +39,16 @@ TEST(StayAwake, AsksTheDesktopAndLetsGo)
     const QString address = QString::fromLatin1(daemon.readLine()).trimmed();
     QDBusConnection desktop = QDBusConnection::connectToBus(address, u"desktop"_s);
     Desktop asked;
-    for (const QString& service : {u"org.freedesktop.PowerManagement"_s, u"org.freedesktop.ScreenSaver"_s})
-        ASSERT_TRUE(desktop.registerService(service));
-    ASSERT_TRUE(desktop.registerVirtualObject(u"/org/freedesktop"_s, &asked, QDBusConnection::SubPath));
+    for (const char* service :
+         {"org.freedesktop.PowerManagement", "org.freedesktop.ScreenSaver", "org.gnome.SessionManager"})
+        ASSERT_TRUE(desktop.registerService(QLatin1String(service)));
+    ASSERT_TRUE(desktop.registerVirtualObject(u"/org"_s, &asked, QDBusConnection::SubPath));
 
     const QDBusConnection program = QDBusConnection::connectToBus(address, u"program"_s);
-    const QStringList on{u"PowerManagement.Inhibit on"_s, u"ScreenSaver on"_s};
-    const QStringList all{on[0], u"PowerManagement.Inhibit off 77"_s, on[1], u"ScreenSaver off 77"_s};
-    const auto hears = [&](QStringList calls) {
-        calls.sort();
-        return WaitUntil([&] { return asked.heard == calls; });
-    };
+    const QStringList on{u"PowerManagement.Inhibit on"_s, u"ScreenSaver on"_s, u"SessionManager on"_s};
+    const QStringList all{u"PowerManagement.Inhibit off 77"_s, on[0], u"ScreenSaver off 77"_s, on[1],
+                          u"SessionManager off 77"_s,          on[2]};
+    const auto hears = [&](const QStringList& calls) { return WaitUntil([&] { return asked.heard == calls; }); };
     auto awake = std::make_unique<StayAwake>(true, program);
     EXPECT_TRUE(hears(on));
     // Answers arrive in order: with that to this call, the first ones are in.
@@ -67,7 +66,7 @@ TEST(StayAwake, AsksTheDesktopAndLetsGo)
 
     asked.heard.clear();
     StayAwake(false, program); // the screen may go dark
-    EXPECT_TRUE(hears(all.first(2)));
+    EXPECT_TRUE(hears(all.filter(u"Manage"_s)));
 
     daemon.terminate();
     daemon.waitForFinished();
