@@ -1,6 +1,5 @@
 #include "capture/capturestatus.h"
 
-#include "base/audit.h"
 #include "capture/live/liverecorder.h"
 #include "capture/live/livestatus.h"
 #include "platform/glossan/glossan.h"
@@ -92,7 +91,6 @@ CaptureStatus::Status CaptureStatus::IdleStatus() const
 void CaptureStatus::OnRecordEnded(const RecordStatus& status)
 {
     if (status.frames == 0) return; // there is no file
-    WriteFileAuditLog("ids_record", status.path);
     ShowSaved(status.path, status.taken + status.dropped - status.frames);
 }
 

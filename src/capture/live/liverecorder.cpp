@@ -1,5 +1,6 @@
 #include "capture/live/liverecorder.h"
 
+#include "base/audit.h"
 #include "capture/live/livecamera.h"
 #include "capture/live/livestatus.h"
 #include "capture/live/markers.h"
@@ -51,11 +52,17 @@ bool LiveRecorder::NeedsOneFormat() const
     return (m_camera.State() & Recording) && IsSer(Status().path);
 }
 
+static void ReportEnd(const RecordStatus& status)
+{
+    if (status.frames > 0) WriteFileAuditLog("ids_record", status.path); // else there is no file
+    ReportRecordEnd(status);
+}
+
 void LiveRecorder::AwaitFiles()
 {
     for (const auto& recording : std::exchange(m_unfinished, {})) {
         recording->Stop();
-        ReportRecordEnd(recording->Status());
+        ReportEnd(recording->Status());
     }
 }
 
@@ -64,5 +71,5 @@ void LiveRecorder::OnRecordEnded(const RecordStatus& status)
     std::erase_if(m_unfinished, [](const auto& recording) { return !recording->Status().running; });
     if (!Status().running) m_camera.BroadcastCameraState(false, Recording);
     emit Ended(status);
-    ReportRecordEnd(status);
+    ReportEnd(status);
 }

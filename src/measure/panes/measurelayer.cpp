@@ -73,6 +73,7 @@ MeasureLayer::MeasureLayer(Shell& shell, CScopeView& view, Measuring& measuring)
     ShareScale();
 
     connect(&view.Source(), &ImageSource::Restarted, this, &MeasureLayer::DiscardObjects);
+    connect(&shell.Events(), &ShellEvents::RescueBegins, this, &MeasureLayer::WriteLog); // it may never be deleted
     connect(&m_doc, &CMeasureDoc::Changed, this, &MeasureLayer::OnDocumentChanged);
     connect(&m_doc, &CMeasureDoc::Modified, this, [this] {
         if (StillImage* still = DocumentOf(m_view)) still->MarkInfoModified();
@@ -97,8 +98,13 @@ MeasureLayer::MeasureLayer(Shell& shell, CScopeView& view, Measuring& measuring)
 
 MeasureLayer::~MeasureLayer()
 {
-    Guarded([this] { m_measuring.Log().WriteCsvLog(m_doc); });
+    WriteLog();
     m_doc.disconnect(this); // the tool may still throw away what it draws
+}
+
+void MeasureLayer::WriteLog()
+{
+    if (!std::exchange(m_isLogged, true)) Guarded([this] { m_measuring.Log().WriteCsvLog(m_doc); });
 }
 
 // Measurements are written to the log before the window closes: if that fails, it stays open.

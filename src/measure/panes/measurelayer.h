@@ -65,6 +65,7 @@ private:
     void AttachPixels();
     void ShareScale();
     void DiscardObjects();
+    void WriteLog();
     QString CalibrationName(double scale) const;
     QByteArray MakeMeasurementBlob(const QTransform& toPicture, QSize picture, BlobContent content) const;
 
@@ -76,6 +77,7 @@ private:
     ToolActionView m_actionView;
     ToolMouse m_mouse;           // as last seen
     bool m_isPressed = false;    // its left button, on this image
+    bool m_isLogged = false;     // at its end
     bool m_isUnreadable = false; // the stored measurements, which are kept until something is drawn
 
     // With thousands of objects, drawing them all takes longer than the mouse needs for its next step: while it moves

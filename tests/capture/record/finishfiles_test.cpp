@@ -1,5 +1,6 @@
 #include "capture/record/finishfiles.h"
 
+#include "base/audit.h"
 #include "base/diskwatch.h"
 #include "capture/live/liverecorder.h"
 #include "capture/livefixture.h"
@@ -198,6 +199,16 @@ TEST(SilentDrive, EndsATerminatedProgram)
         beforeSleep = nullptr;
         EXPECT_EQ(program.FramesInFile(), 3);
     }
+}
+
+// Once the display is gone, no event tells of the end.
+TEST(SilentDrive, ARecordingComesIntoTheAuditLogWithoutEvents)
+{
+    QStringList log, files;
+    SetAuditWriter([&log](const char* key, const QString& path, bool) { log << QLatin1String(key) << path; });
+    files << u"ids_record"_s << SilentDrive().file;
+    SetAuditWriter({});
+    EXPECT_EQ(log, files);
 }
 
 // Each of its files is made and closed before the next one. Closing one may take nearly as long as the timeout, so each

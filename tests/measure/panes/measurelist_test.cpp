@@ -370,4 +370,17 @@ TEST_F(MeasureListTest, LogsWhatIsDeletedWithoutAsking)
     EXPECT_EQ(shell.failures, QStringList(QStringLiteral("ids_savefilefail2")));
 }
 
+TEST_F(MeasureListTest, LogsWhatIsOnTheImageOnceWhenTheProgramIsTerminated)
+{
+    QTemporaryDir folder;
+    const QString path = folder.filePath(QStringLiteral("log.csv"));
+    measuring.Log().Start(path);
+    Line({0, 0}, {10, 0});
+    emit shell.Events().RescueBegins();
+    const qint64 size = QFileInfo(path).size();
+    EXPECT_GT(size, 0);
+    shell.GetFrontView().Get()->RemoveLayer(shell.GetFrontView().Get()->FindLayer<MeasureLayer>());
+    EXPECT_EQ(QFileInfo(path).size(), size);
+}
+
 #include "moc_officeprogram.cpp"
