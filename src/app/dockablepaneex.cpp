@@ -14,8 +14,7 @@ using namespace Qt::StringLiterals;
 CDockablePaneEx::CDockablePaneEx(QMainWindow& window, const QString& name, const QString& title, const QIcon& icon)
     : QDockWidget(title, &window), m_window(window), m_autoHideBar(new QToolBar(&window))
 {
-    setObjectName(name);                        // the stored layout knows it by this
-    setAttribute(Qt::WA_ShowWithoutActivating); // a floating one would take the keys whenever it comes back
+    setObjectName(name); // the stored layout knows it by this
     toggleViewAction()->setIcon(icon);
 
     QToolBar* bar = m_autoHideBar;

@@ -86,7 +86,8 @@ static void TakeDarkColors(GtkWidget* widget)
     gtk_style_context_add_provider(gtk_widget_get_style_context(widget), colors, GTK_STYLE_PROVIDER_PRIORITY_SETTINGS);
 }
 
-// When the dialog closes, Xfce would give the keys to a floating pane.
+// When the dialog closes, Xfce would give the keys to a floating pane. The time of the click that closes it would be
+// too early for some window managers.
 static void GiveKeysBack(GtkWidget* dialog)
 {
     const QWidget* const shown = QApplication::activeModalWidget();
@@ -94,7 +95,7 @@ static void GiveKeysBack(GtkWidget* dialog)
     if (!GDK_IS_X11_DISPLAY(display) || !shown || !shown->parentWidget()) return;
     g_autoptr(GdkWindow) behind =
         gdk_x11_window_foreign_new_for_display(display, shown->parentWidget()->window()->winId());
-    if (behind) gdk_window_focus(behind, gtk_get_current_event_time());
+    if (behind) gdk_window_focus(behind, GDK_CURRENT_TIME);
 }
 
 static gboolean PrepareShown(GSignalInvocationHint*, guint, const GValue* values, void*)
