@@ -101,9 +101,13 @@ int CApp::Run()
     }
     bool exiting = false;
     const auto terminate = [&](bool isLogout) {
-        if (std::exchange(m_isTerminated, true)) return; // sessions end with several signals
+        if (std::exchange(m_isTerminated, true)) return false; // sessions end with several signals
         SetFailureReporter({}); // nobody may be there to close a message, and files and settings are yet to be saved
-        exiting ? QApplication::exit() : m_program->Terminate(isLogout); // the former closes a last question
+        if (!exiting) m_program->Terminate(isLogout);
+        return true;
+    };
+    const auto endLoop = [&](bool isLogout) {
+        if (terminate(isLogout)) QApplication::exit(); // also that of a last question
     };
     const auto exitNow = [&] {
         terminate(false);
@@ -112,7 +116,7 @@ int CApp::Run()
         ExitInstance();
         std::_Exit(EXIT_FAILURE);
     };
-    const TerminationWatch termination(m_program->Frame(), terminate, exitNow);
+    const TerminationWatch termination(m_program->Frame(), endLoop, exitNow);
     const int code = QApplication::exec();
     exiting = true;
     if (!ExitInstance() || IsWorkLeft()) std::_Exit(code); // a drive that doesn't answer would hold it
@@ -202,7 +206,7 @@ void CApp::CreateMainFrame()
     if (qEnvironmentVariableIsSet("ORVALEN_QUIT_AFTER_PAINT")) new AfterPaint(&frame, &QApplication::quit);
     QObject::connect(&m_application, &QGuiApplication::commitDataRequest, &frame,
                      [this, &frame](QSessionManager& session) {
-                         OnSessionEnds(session, frame, [this] { m_program->AwaitShots(); });
+                         OnSessionEnds(session, frame, [this](const auto& isOver) { m_program->AwaitShots(isOver); });
                      });
     frame.ShowAtStart();
 }

@@ -59,8 +59,10 @@ QLabel* ShowFullScreenHint(QWidget* window)
 void HoldBack(QMainWindow& window, bool held)
 {
     for (QWidget* part : window.findChildren<QWidget*>(Qt::FindDirectChildrenOnly))
-        if (qobject_cast<QDockWidget*>(part) || qobject_cast<QToolBar*>(part))
+        if (qobject_cast<QDockWidget*>(part) || qobject_cast<QToolBar*>(part)) {
             part->setAttribute(Qt::WA_DontShowOnScreen, held);
+            part->setAttribute(Qt::WA_ShowWithoutActivating); // it would take the keys whenever it comes back
+        }
 }
 
 // Moves a window onto the screen, below which it leaves room for a title, and makes it smaller where it doesn't fit:
@@ -183,11 +185,14 @@ void CMainFrame::CloseAgreed()
 bool CMainFrame::eventFilter(QObject*, QEvent* event)
 {
     const QEvent::Type type = event->type();
-    if (type == QEvent::KeyPress || type == QEvent::MouseButtonPress || type == QEvent::Wheel) {
-        m_agreed.clear();
-        qApp->removeEventFilter(this);
-    }
+    if (type == QEvent::KeyPress || type == QEvent::MouseButtonPress || type == QEvent::Wheel) ForgetAgreed();
     return false;
+}
+
+void CMainFrame::ForgetAgreed()
+{
+    m_agreed.clear();
+    qApp->removeEventFilter(this);
 }
 
 // A live session goes before its camera, whose end would bring its result into a window of its own.

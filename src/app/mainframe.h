@@ -45,7 +45,8 @@ public:
     RecentFiles& Recent() { return m_recent; }
     bool CloseWindows(const QList<ChildWindow*>& windows); // asks once for all; false: they stay
     bool MayEndSession();                                  // asks the same, and closes nothing yet
-    void CloseAgreed(); // when it ends: what the user was asked about, unless he has gone on working since
+    void CloseAgreed();  // when it ends: what the user was asked about, unless he has gone on working since
+    void ForgetAgreed(); // it doesn't end
     void ActivateNext(int step);
     void FocusNextPane(int step); // the keys go to the next pane, or back to the window in front
     void SetFullScreen(bool on);

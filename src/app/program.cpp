@@ -32,6 +32,7 @@
 #include "multi/register.h"
 #include "multi/session/register.h"
 #include "multi/stitch/commands.h"
+#include "platform/glossan/glossan.h"
 #include "platform/sarnix/simulated/simulatedpresets.h"
 #include "process/adjust/register.h"
 #include "process/analysis/register.h"
@@ -144,15 +145,22 @@ void Program::ConnectDatabase()
 
 void Program::FinishFiles()
 {
-    m_camera->Close();                           // ends a recording
+    m_camera->Close(); // ends a recording
+    if (m_isGivenUp) return;
     if (!IsWritten(*m_runs, *m_camera)) Store(); // the wait may never end
-    m_isGivenUp = !::FinishFiles(nullptr, *m_runs, *m_camera, [this] { return m_waitTimer.isActive(); });
+    // From Qt 6.8 on, a signal brings the end of the event loop here once more, while the first call still waits.
+    const auto isAlone = [this] { return m_waitTimer.isActive() || m_isGivenUp; };
+    if (!::FinishFiles(*m_runs, *m_camera, isAlone)) m_isGivenUp = true;
 }
 
-void Program::AwaitShots()
+void Program::AwaitShots(const std::function<bool()>& isOver)
 {
-    if (!m_runs->timelapse.IsRunning())
-        ::FinishFiles(m_frame.get(), *m_runs, *m_camera, [this] { return m_waitTimer.isActive(); });
+    CProgressDlg dialog(m_frame.get(), {});
+    const auto count = [this] { return m_runs->GetSaveQueueCounts(); };
+    QObject::connect(&dialog, &CProgressDlg::Polling,
+                     [&] { dialog.SetText(glossan_string("ids_tlsaving", {QString::number(count())})); });
+    dialog.WaitUntil(
+        [&] { return count() == 0 || dialog.GetProgress().IsCancelled() || m_waitTimer.isActive() || isOver(); });
 }
 
 // Cancels all progress dialogs: a drive that no longer answers would keep the program from ending, and nobody may be
@@ -172,7 +180,6 @@ void Program::Terminate(bool isLogout)
     m_camera->Close(); // ends a recording and a time-lapse: their files are completed meanwhile
     if (m_database) m_database->Session().EndSoon();
     RescueImages(*m_frame);
-    QApplication::exit();
 }
 
 void Program::LeaveWindow()

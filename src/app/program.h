@@ -30,9 +30,10 @@ public:
     ~Program();
 
     void FinishFiles(); // ends all captures, and waits until they are on the disk, or the user gives up
-    void AwaitShots();  // ends nothing, and waits likewise, unless a time-lapse goes on
-    // Ends the event loop without asking the user. Unsaved images are rescued; at a logout, not those that the user has
-    // agreed to lose.
+    // Until the disk has all shots so far, the user has enough of it, or it is over. Ends nothing.
+    void AwaitShots(const std::function<bool()>& isOver);
+    // Before the event loop ends without asking the user: unsaved images are rescued; at a logout, not those that the
+    // user has agreed to lose.
     void Terminate(bool isLogout);
     // Closes the window and the camera, and stores what is kept for the next start. False: a disk that doesn't answer
     // still holds files, and would hold the program, too, if it destroyed anything.

@@ -44,14 +44,17 @@ private:
     std::jthread m_thread;
 };
 
-// At a logout: asks what to save, and waits for the files of what has been taken, since the desktop soon ends all
-// programs. Nothing else ends yet: the user or another program may still call the logout off. Session: QSessionManager;
-// Frame: CMainFrame.
+// At a logout: waits for shots on their way to the disk, since the desktop soon ends all programs, and asks what to
+// save. Nothing ends yet: the user or another program may still call it off. Session: QSessionManager; Frame:
+// CMainFrame.
 template <class Session, class Frame>
-void OnSessionEnds(Session& session, Frame& frame, const std::function<void()>& awaitShots)
+void OnSessionEnds(Session& session, Frame& frame,
+                   const std::function<void(const std::function<bool()>& isOver)>& awaitShots)
 {
-    if (!session.allowsInteraction()) return; // it may only want to know how to start the program again
+    const auto isCalledOff = [&session] { return !session.allowsInteraction(); };
+    if (isCalledOff()) return; // it may only want to know how to start the program again
+    awaitShots(isCalledOff);
     if (!frame.MayEndSession()) return session.cancel();
-    awaitShots();
+    if (isCalledOff()) return frame.ForgetAgreed();
     session.release();
 }

@@ -132,8 +132,7 @@ TEST_F(LiveSessions, AResultThatTheUserLeavesAtALogoutIsNotRescued)
     const WithDialogs<QMessageBox> user([](QMessageBox& box) { box.button(QMessageBox::Discard)->click(); });
     ASSERT_TRUE(frame.MayEndSession());
     EXPECT_EQ(frame.Windows().size(), 2) << "another program may call the logout off";
-    QTimer::singleShot(0, &frame, [&] { window.program->Terminate(true); });
-    QApplication::exec();
+    window.program->Terminate(true);
     EXPECT_EQ(frame.Windows().size(), 0);
 }
 

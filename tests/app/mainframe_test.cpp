@@ -504,7 +504,7 @@ TEST_F(MainFrame, ALogoutWaitsForTheAnswerAndEndsNothingYet)
             box.button(answer)->click();
         });
         Session session{mayAsk};
-        OnSessionEnds(session, m_frame, [&] { session.hasShots = true; });
+        OnSessionEnds(session, m_frame, [&](auto) { session.hasShots = true; });
         EXPECT_EQ(questions, int(mayAsk));
         EXPECT_EQ(m_frame.Windows().size(), 1);
         return session.goesOn;

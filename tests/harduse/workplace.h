@@ -16,7 +16,11 @@ public:
 
     explicit Workplace(bool astronomy, With with = With::Nothing);
     ~Workplace() override;
-    void Terminate(bool isLogout = false) { window->program->Terminate(isLogout); }
+    void Terminate(bool isLogout = false)
+    {
+        window->program->Terminate(isLogout);
+        QApplication::exit();
+    }
     void Exit(); // what follows the last window
 
     bool IsAstronomy() const { return m_astronomy; }
