@@ -11,11 +11,13 @@
 
 #pragma push_macro("signals") // GLib has a field of this name
 #undef signals
-#include <gdk/gdkx.h>
 #include <gtk/gtk.h>
 #pragma pop_macro("signals")
 
 using namespace Qt::StringLiterals;
+
+// Its header would bring X11's macros, such as None.
+extern "C" GdkWindow* gdk_x11_window_foreign_new_for_display(GdkDisplay* display, unsigned long window);
 
 // Qt would read each selected file for a preview, on the window's thread.
 static void LeaveOutPreview(GtkFileChooser* dialog)
@@ -88,13 +90,12 @@ static void TakeDarkColors(GtkWidget* widget)
 
 // When the dialog closes, Xfce would give the keys to a floating pane. The time of the click that closes it would be
 // too early for some window managers.
-static void GiveKeysBack(GtkWidget* dialog)
+static void FocusWindowBehind(GtkWidget* dialog)
 {
     const QWidget* const shown = QApplication::activeModalWidget();
-    GdkDisplay* const display = gtk_widget_get_display(dialog);
-    if (!GDK_IS_X11_DISPLAY(display) || !shown || !shown->parentWidget()) return;
-    g_autoptr(GdkWindow) behind =
-        gdk_x11_window_foreign_new_for_display(display, shown->parentWidget()->window()->winId());
+    if (QGuiApplication::platformName() != u"xcb"_s || !shown || !shown->parentWidget()) return;
+    g_autoptr(GdkWindow) behind = gdk_x11_window_foreign_new_for_display(gtk_widget_get_display(dialog),
+                                                                         shown->parentWidget()->window()->winId());
     if (behind) gdk_window_focus(behind, GDK_CURRENT_TIME);
 }
 
@@ -105,7 +106,7 @@ static gboolean PrepareShown(GSignalInvocationHint*, guint, const GValue* values
     if (GTK_IS_FILE_CHOOSER_DIALOG(shown)) {
         LeaveOutPreview(GTK_FILE_CHOOSER(shown));
         PrepareNewName(GTK_WINDOW(shown));
-        g_signal_connect(shown, "hide", G_CALLBACK(GiveKeysBack), nullptr);
+        g_signal_connect(shown, "hide", G_CALLBACK(FocusWindowBehind), nullptr);
         g_signal_connect(shown, "notify::filter", G_CALLBACK(PrepareNewName), nullptr); // after Qt has heard of it
     }
     if (GTK_IS_FILE_CHOOSER_WIDGET(shown)) g_signal_connect(shown, "key-press-event", G_CALLBACK(TypeName), nullptr);
