@@ -13,6 +13,7 @@
 #include <QScrollBar>
 #include <QWindow>
 #include <private/qguiapplication_p.h>
+#include <xcb/xcb.h>
 
 using namespace Qt::StringLiterals;
 
@@ -73,15 +74,23 @@ static void MakeTitleRoom(QDialog& dialog)
         form->setItem(form->rowCount(), QFormLayout::SpanningRole, strut());
 }
 
-// The desktop doesn't know the dialog as modal. When it closes, some desktops would give the keys to the program that
-// had them last. And after a click behind the dialog, the window there may have them already: Qt refused them, and
-// would hear nothing more. A keyboard grab that ends has X11 tell again who has them.
-static void GiveKeysBack(QWindow& dialog)
+bool HasKeys(WId window)
 {
-    if (QGuiApplication::platformName() != u"xcb"_s || QGuiApplication::focusWindow() != &dialog) return;
-    if (QWindow* behind = dialog.transientParent()) behind->requestActivate();
-    dialog.setKeyboardGrabEnabled(true);
-    dialog.setKeyboardGrabEnabled(false);
+    xcb_connection_t* const x11 = qApp->nativeInterface<QNativeInterface::QX11Application>()->connection();
+    const std::unique_ptr<xcb_get_input_focus_reply_t, decltype(&free)> answer(
+        xcb_get_input_focus_reply(x11, xcb_get_input_focus(x11), nullptr), free);
+    return answer && !((answer->focus ^ window) & ~xcb_get_setup(x11)->resource_id_mask);
+}
+
+// When a window closes, some desktops would give its keys to the program that had them last, or to a floating pane. And
+// after a click behind a modal dialog, the window there may have them already: Qt refused them, and would hear nothing
+// more. A keyboard grab that ends has X11 tell again who has them.
+static void GiveKeysBack(QWindow& window)
+{
+    if (QGuiApplication::platformName() != u"xcb"_s || QGuiApplication::focusWindow() != &window) return;
+    if (QWindow* behind = window.transientParent(); behind && HasKeys(window.winId())) behind->requestActivate();
+    window.setKeyboardGrabEnabled(true);
+    window.setKeyboardGrabEnabled(false);
 }
 
 // Desktops darken the window behind a dialog that comes as a modal one. So it only becomes modal when it is there, and
@@ -91,8 +100,6 @@ static void BecomeModal(QDialog& dialog)
     QWindow* const window = dialog.windowHandle();
     window->setModality(dialog.windowModality());
     QGuiApplicationPrivate::showModalWindow(window);
-    QObject::connect(
-        window, &QWindow::visibleChanged, window, [window] { GiveKeysBack(*window); }, Qt::SingleShotConnection);
     // GNOME gives it no focus when a key was pressed meanwhile. Who works in another program keeps the keys there.
     new AfterPaint(&dialog, [&dialog] {
         if (QApplication::activeWindow() && QApplication::activeModalWidget() == &dialog) dialog.activateWindow();
@@ -108,6 +115,9 @@ bool DialogFitter::eventFilter(QObject* watched, QEvent* event)
 {
     const QEvent::Type type = event->type();
     if (type != QEvent::Polish && type != QEvent::Show && type != QEvent::ShowToParent) return false;
+    if (auto* window = qobject_cast<QWindow*>(watched))
+        connect(
+            window, &QWindow::visibleChanged, window, [window] { GiveKeysBack(*window); }, Qt::SingleShotConnection);
     auto* dialog = qobject_cast<QDialog*>(watched);
     if (!dialog || event->spontaneous()) return false;
     if (type == QEvent::Polish && !qobject_cast<QMessageBox*>(dialog)) MakeTitleRoom(*dialog);

@@ -1,5 +1,6 @@
 #include "widgets/gtkdialogs.h"
 
+#include "widgets/dialogplace.h"
 #include "widgets/icons.h"
 
 #include <QApplication>
@@ -18,6 +19,7 @@ using namespace Qt::StringLiterals;
 
 // Its header would bring X11's macros, such as None.
 extern "C" GdkWindow* gdk_x11_window_foreign_new_for_display(GdkDisplay* display, unsigned long window);
+extern "C" unsigned long gdk_x11_window_get_xid(GdkWindow* window);
 
 // Qt would read each selected file for a preview, on the window's thread.
 static void LeaveOutPreview(GtkFileChooser* dialog)
@@ -88,15 +90,23 @@ static void TakeDarkColors(GtkWidget* widget)
     gtk_style_context_add_provider(gtk_widget_get_style_context(widget), colors, GTK_STYLE_PROVIDER_PRIORITY_SETTINGS);
 }
 
-// When the dialog closes, Xfce would give the keys to a floating pane. The time of the click that closes it would be
-// too early for some window managers.
+// The time of the click that closes the dialog would be too early for some window managers.
 static void FocusWindowBehind(GtkWidget* dialog)
 {
     const QWidget* const shown = QApplication::activeModalWidget();
-    if (QGuiApplication::platformName() != u"xcb"_s || !shown || !shown->parentWidget()) return;
+    if (!shown || !shown->parentWidget()) return;
     g_autoptr(GdkWindow) behind = gdk_x11_window_foreign_new_for_display(gtk_widget_get_display(dialog),
                                                                          shown->parentWidget()->window()->winId());
     if (behind) gdk_window_focus(behind, GDK_CURRENT_TIME);
+}
+
+// Xfce would give the dialog's keys to a floating pane.
+static void HideDialog(GtkWidget* dialog)
+{
+    const bool hasKeys = QGuiApplication::platformName() == u"xcb"_s && gtk_widget_get_mapped(dialog) &&
+                         HasKeys(gdk_x11_window_get_xid(gtk_widget_get_window(dialog)));
+    g_signal_chain_from_overridden_handler(dialog);
+    if (hasKeys) FocusWindowBehind(dialog);
 }
 
 static gboolean PrepareShown(GSignalInvocationHint*, guint, const GValue* values, void*)
@@ -106,7 +116,6 @@ static gboolean PrepareShown(GSignalInvocationHint*, guint, const GValue* values
     if (GTK_IS_FILE_CHOOSER_DIALOG(shown)) {
         LeaveOutPreview(GTK_FILE_CHOOSER(shown));
         PrepareNewName(GTK_WINDOW(shown));
-        g_signal_connect(shown, "hide", G_CALLBACK(FocusWindowBehind), nullptr);
         g_signal_connect(shown, "notify::filter", G_CALLBACK(PrepareNewName), nullptr); // after Qt has heard of it
     }
     if (GTK_IS_FILE_CHOOSER_WIDGET(shown)) g_signal_connect(shown, "key-press-event", G_CALLBACK(TypeName), nullptr);
@@ -131,6 +140,7 @@ static QPlatformTheme* LoadGtk()
     if (!theme) return nullptr;
     g_type_class_ref(GTK_TYPE_BUTTON); // what follows needs these classes to be there
     g_signal_add_emission_hook(g_signal_lookup("show", GTK_TYPE_WIDGET), 0, PrepareShown, nullptr, nullptr);
+    g_signal_override_class_handler("hide", GTK_TYPE_FILE_CHOOSER_DIALOG, G_CALLBACK(HideDialog));
     // After Return, the dialog would stay for half a second to show its button pressed. So no button does.
     g_signal_override_class_handler("activate", GTK_TYPE_BUTTON, G_CALLBACK(gtk_button_clicked));
     return theme;

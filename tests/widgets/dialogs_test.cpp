@@ -181,9 +181,12 @@ TEST(DialogKeys, GoBackToTheWindowBehind)
     QWidget window;
     window.show();
     ASSERT_TRUE(QTest::qWaitForWindowExposed(&window) && giveKeysTo(window));
-    for (const bool isClickedBehind : {false, true}) {
+    struct Case {
+        bool isModal, isClickedBehind;
+    };
+    for (const auto& [isModal, isClickedBehind] : {Case{false, false}, {true, false}, {true, true}}) {
         auto dialog = std::make_unique<QDialog>(&window);
-        dialog->setModal(true);
+        dialog->setModal(isModal);
         dialog->show();
         ASSERT_TRUE(QTest::qWaitForWindowExposed(dialog.get()) && giveKeysTo(*dialog));
         ASSERT_TRUE(WaitUntil([&] { return dialog->isActiveWindow(); }));
@@ -191,8 +194,12 @@ TEST(DialogKeys, GoBackToTheWindowBehind)
         ASSERT_TRUE(act({u"key"_s, u"Shift_L"_s})); // a dialog closes after a key or a click: X11 compares the times
         QTest::qWait(200);
         dialog.reset();
-        EXPECT_TRUE(WaitUntil([&] { return window.isActiveWindow(); })) << isClickedBehind;
+        EXPECT_TRUE(WaitUntil([&] { return window.isActiveWindow(); })) << isModal << isClickedBehind;
     }
+    EXPECT_TRUE(HasKeys(window.winId()));
+    ASSERT_TRUE(act({u"windowfocus"_s, u"1"_s})); // to whatever is below the pointer
+    EXPECT_FALSE(HasKeys(window.winId())) << "they went elsewhere";
+    EXPECT_TRUE(window.isActiveWindow()) << "Qt hasn't heard of it yet";
 }
 
 TEST_F(Dialogs, ProgressAppearsLateAndCancelWaitsForTheJob)
