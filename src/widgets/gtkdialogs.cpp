@@ -20,6 +20,7 @@ using namespace Qt::StringLiterals;
 // Its header would bring X11's macros, such as None.
 extern "C" GdkWindow* gdk_x11_window_foreign_new_for_display(GdkDisplay* display, unsigned long window);
 extern "C" unsigned long gdk_x11_window_get_xid(GdkWindow* window);
+extern "C" GType gdk_x11_display_get_type();
 
 // Qt would read each selected file for a preview, on the window's thread.
 static void LeaveOutPreview(GtkFileChooser* dialog)
@@ -103,8 +104,8 @@ static void FocusWindowBehind(GtkWidget* dialog)
 // Xfce would give the dialog's keys to a floating pane.
 static void HideDialog(GtkWidget* dialog)
 {
-    const bool hasKeys = QGuiApplication::platformName() == u"xcb"_s && gtk_widget_get_mapped(dialog) &&
-                         HasKeys(gdk_x11_window_get_xid(gtk_widget_get_window(dialog)));
+    const bool hasKeys =
+        gtk_widget_get_mapped(dialog) && HasKeys(gdk_x11_window_get_xid(gtk_widget_get_window(dialog)));
     g_signal_chain_from_overridden_handler(dialog);
     if (hasKeys) FocusWindowBehind(dialog);
 }
@@ -140,7 +141,9 @@ static QPlatformTheme* LoadGtk()
     if (!theme) return nullptr;
     g_type_class_ref(GTK_TYPE_BUTTON); // what follows needs these classes to be there
     g_signal_add_emission_hook(g_signal_lookup("show", GTK_TYPE_WIDGET), 0, PrepareShown, nullptr, nullptr);
-    g_signal_override_class_handler("hide", GTK_TYPE_FILE_CHOOSER_DIALOG, G_CALLBACK(HideDialog));
+    // On Wayland, either of both toolkits may still be on X11.
+    if (display == u"xcb"_s && G_TYPE_CHECK_INSTANCE_TYPE(gdk_display_get_default(), gdk_x11_display_get_type()))
+        g_signal_override_class_handler("hide", GTK_TYPE_FILE_CHOOSER_DIALOG, G_CALLBACK(HideDialog));
     // After Return, the dialog would stay for half a second to show its button pressed. So no button does.
     g_signal_override_class_handler("activate", GTK_TYPE_BUTTON, G_CALLBACK(gtk_button_clicked));
     return theme;
