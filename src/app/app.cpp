@@ -204,10 +204,10 @@ void CApp::CreateMainFrame()
     InstallFailureMessages(&frame);
     // To measure how long the start takes.
     if (qEnvironmentVariableIsSet("ORVALEN_QUIT_AFTER_PAINT")) new AfterPaint(&frame, &QApplication::quit);
-    QObject::connect(&m_application, &QGuiApplication::commitDataRequest, &frame,
-                     [this, &frame](QSessionManager& session) {
-                         OnSessionEnds(session, frame, [this](const auto& isOver) { m_program->AwaitShots(isOver); });
-                     });
+    QObject::connect(
+        &m_application, &QGuiApplication::commitDataRequest, &frame, [this, &frame](QSessionManager& session) {
+            OnSessionEnds(session, frame, [this](const auto& isOver) { return m_program->AwaitShots(isOver); });
+        });
     frame.ShowAtStart();
 }
 

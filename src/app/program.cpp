@@ -153,14 +153,16 @@ void Program::FinishFiles()
     if (!::FinishFiles(*m_runs, *m_camera, isAlone)) m_isGivenUp = true;
 }
 
-void Program::AwaitShots(const std::function<bool()>& isOver)
+bool Program::AwaitShots(const std::function<bool()>& isOver)
 {
     CProgressDlg dialog(m_frame.get(), {});
     const auto count = [this] { return m_runs->GetSaveQueueCounts(); };
     QObject::connect(&dialog, &CProgressDlg::Polling,
                      [&] { dialog.SetText(glossan_string("ids_tlsaving", {QString::number(count())})); });
+    const auto isCancelled = [&] { return dialog.GetProgress().IsCancelled(); };
     dialog.WaitUntil(
-        [&] { return count() == 0 || dialog.GetProgress().IsCancelled() || m_waitTimer.isActive() || isOver(); });
+        [&] { return count() == 0 || m_runs->IsCapturing() || isCancelled() || m_waitTimer.isActive() || isOver(); });
+    return !isCancelled();
 }
 
 // Cancels all progress dialogs: a drive that no longer answers would keep the program from ending, and nobody may be

@@ -30,8 +30,8 @@ public:
     ~Program();
 
     void FinishFiles(); // ends all captures, and waits until they are on the disk, or the user gives up
-    // Until the disk has all shots so far, the user has enough of it, or it is over. Ends nothing.
-    void AwaitShots(const std::function<bool()>& isOver);
+    // Until the disk has them, or it is over. Not while more are being captured. False: the user cancels.
+    bool AwaitShots(const std::function<bool()>& isOver);
     // Before the event loop ends without asking the user: unsaved images are rescued; at a logout, not those that the
     // user has agreed to lose.
     void Terminate(bool isLogout);

@@ -49,12 +49,11 @@ private:
 // CMainFrame.
 template <class Session, class Frame>
 void OnSessionEnds(Session& session, Frame& frame,
-                   const std::function<void(const std::function<bool()>& isOver)>& awaitShots)
+                   const std::function<bool(const std::function<bool()>& isOver)>& awaitShots)
 {
     const auto isCalledOff = [&session] { return !session.allowsInteraction(); };
     if (isCalledOff()) return; // it may only want to know how to start the program again
-    awaitShots(isCalledOff);
-    if (!frame.MayEndSession()) return session.cancel();
+    const bool mayEnd = awaitShots(isCalledOff) && !isCalledOff() && frame.MayEndSession();
     if (isCalledOff()) return frame.ForgetAgreed();
-    session.release();
+    mayEnd ? session.release() : session.cancel();
 }

@@ -504,7 +504,7 @@ TEST_F(MainFrame, ALogoutWaitsForTheAnswerAndEndsNothingYet)
             box.button(answer)->click();
         });
         Session session{mayAsk};
-        OnSessionEnds(session, m_frame, [&](auto) { session.hasShots = true; });
+        OnSessionEnds(session, m_frame, [&](auto) { return session.hasShots = true; });
         EXPECT_EQ(questions, int(mayAsk));
         EXPECT_EQ(m_frame.Windows().size(), 1);
         return session.goesOn;
@@ -517,6 +517,21 @@ TEST_F(MainFrame, ALogoutWaitsForTheAnswerAndEndsNothingYet)
     EXPECT_EQ(countAfterEnd(), 1) << "the user works on";
     EXPECT_EQ(logOut(true, QMessageBox::Discard), true);
     EXPECT_EQ(countAfterEnd(), 0);
+
+    // While it waits for shots, the user or another program calls it off. Then nothing is left to ask.
+    m_frame.OpenImageWindow({.image = PackedDib(8, 8, 24)});
+    const WithDialogs<QMessageBox> user([](QMessageBox& box) {
+        ADD_FAILURE() << qPrintable(box.text());
+        box.reject();
+    });
+    for (const bool isUser : {true, false}) {
+        Session session{true};
+        OnSessionEnds(session, m_frame, [&](auto) {
+            session.mayAsk = isUser;
+            return !isUser;
+        });
+        EXPECT_EQ(session.goesOn, isUser ? std::optional(false) : std::nullopt);
+    }
 }
 
 // The result of a job may come while the question is on the screen.
@@ -535,7 +550,7 @@ TEST_F(MainFrame, ClosingAsksAlsoAboutWhatOpensMeanwhile)
     EXPECT_EQ(m_frame.Windows().size(), 1);
 }
 
-// As when the user logs out: the window that asks can't be closed under its question.
+// The window that asks can't be closed under its question.
 TEST_F(MainFrame, ClosingEndsAlsoWhileAWindowAsksAlready)
 {
     const CScopeView* view = m_frame.OpenImageWindow({.image = PackedDib(4, 4, 24)});

@@ -709,7 +709,7 @@ TEST(Runs, EndOnlyWhenTheUserAgrees)
             void cancel() {}
             bool isReleased = false;
         } session;
-        OnSessionEnds(session, user.Frame(), [](auto) {});
+        OnSessionEnds(session, user.Frame(), [](auto) { return true; });
         EXPECT_TRUE(session.isReleased);
         EXPECT_EQ(questions, QStringList());
     }

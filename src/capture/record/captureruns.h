@@ -13,6 +13,8 @@ struct CaptureRuns {
     // Pictures that wait for the disk, in image files and in the video of a time-lapse.
     int GetSaveQueueCounts() const { return queue.Waiting() + timelapse.WaitingForVideo(); }
 
+    bool IsCapturing() const { return timelapse.IsRunning() || batch.IsRunning() || externalShots(); }
+
     // Where the frames of external triggers are being saved; null: nowhere. Set by the program.
     std::function<const ShotTarget*()> externalShots = [] { return nullptr; };
 
