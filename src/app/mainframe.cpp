@@ -206,7 +206,7 @@ bool CMainFrame::CloseWindows(const QList<ChildWindow*>& windows)
 {
     if (!MayClose(windows)) return false;
     CloseNow(windows);
-    // One whose own question is still open, as at a logout, closes only when that is answered.
+    // One whose own question is still open closes only when that is answered.
     return std::ranges::none_of(windows, [this](ChildWindow* window) { return Windows().contains(window); });
 }
 
@@ -361,19 +361,16 @@ WindowKind CMainFrame::KindInFront() const
 void CMainFrame::ShowAtStart()
 {
     constexpr int kSmallScreenHeight = 900; // the picture needs all of such a screen
-    QWidgetList floating = findChildren<QWidget*>(Qt::FindDirectChildrenOnly);
-    floating.removeIf([](const QWidget* child) { return !child->isWindow() || child->isHidden(); });
-    for (QWidget* each : floating)
-        each->hide();
     const bool fillsScreen = !m_hasPlace && screen()->availableSize().height() < kSmallScreenHeight;
     if (m_hasPlace && !isMaximized()) MoveOntoScreen(*this, style()->pixelMetric(QStyle::PM_TitleBarHeight));
     fillsScreen ? showMaximized() : show();
     if (isMaximized()) new AfterPaint(this, [this] { showMaximized(); }); // GNOME only takes it then
-    for (QWidget* each : floating) {
+    for (QWidget* each : findChildren<QWidget*>(Qt::FindDirectChildrenOnly)) {
+        if (!each->isWindow() || each->isHidden()) continue;
         MoveOntoScreen(*each);
+        each->hide(); // it was held back
         each->show();
     }
-    m_panes.Follow(KindInFront()); // also for those
 }
 
 void CMainFrame::KeepState()

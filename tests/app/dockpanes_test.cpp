@@ -259,9 +259,13 @@ TEST(DockPanes, AFloatingOneWaitsForItsWindowAlsoAfterARestart)
         desk.GetServices().profile.Save();
     }
     const MainWindow next(folder.path());
-    next.frame->ShowAtStart();
     const auto* pane = next.frame->findChild<QDockWidget*>(QStringLiteral("pane%1").arg(kList));
+    ASSERT_TRUE(pane->windowHandle());
+    int changes = 0;
+    QObject::connect(pane->windowHandle(), &QWindow::visibleChanged, [&] { ++changes; });
+    next.frame->ShowAtStart();
     EXPECT_TRUE(pane->isHidden());
+    EXPECT_EQ(changes, 0) << "Xfce would leave a hole there, and give it the keys when it comes back";
     next.frame->OpenImageWindow({.image = PackedDib(200, 100, 8), .unsaved = false});
     EXPECT_TRUE(pane->isVisible() && pane->isFloating());
 }
