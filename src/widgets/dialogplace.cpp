@@ -74,12 +74,12 @@ static void MakeTitleRoom(QDialog& dialog)
         form->setItem(form->rowCount(), QFormLayout::SpanningRole, strut());
 }
 
-bool HasKeys(WId window)
+WId WindowWithKeys()
 {
     xcb_connection_t* const x11 = qApp->nativeInterface<QNativeInterface::QX11Application>()->connection();
     const std::unique_ptr<xcb_get_input_focus_reply_t, decltype(&free)> answer(
         xcb_get_input_focus_reply(x11, xcb_get_input_focus(x11), nullptr), free);
-    return answer && !((answer->focus ^ window) & ~xcb_get_setup(x11)->resource_id_mask);
+    return answer ? answer->focus : 0;
 }
 
 // When a window closes, some desktops would give its keys to the program that had them last, or to a floating pane. And
@@ -87,8 +87,10 @@ bool HasKeys(WId window)
 // more. A keyboard grab that ends has X11 tell again who has them.
 static void GiveKeysBack(QWindow& window)
 {
-    if (QGuiApplication::platformName() != u"xcb"_s || QGuiApplication::focusWindow() != &window) return;
-    if (QWindow* behind = window.transientParent(); behind && HasKeys(window.winId())) behind->requestActivate();
+    if (QGuiApplication::platformName() != u"xcb"_s) return;
+    QWindow* const behind = window.transientParent();
+    if (behind && WindowWithKeys() == window.winId()) behind->requestActivate();
+    if (QGuiApplication::focusWindow() != &window) return;
     window.setKeyboardGrabEnabled(true);
     window.setKeyboardGrabEnabled(false);
 }

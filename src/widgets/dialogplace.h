@@ -8,9 +8,8 @@ class QDialog;
 // For a dialog beside which the user has to see the image: to the lower right corner of its parent's window.
 void MoveToCorner(QDialog& dialog);
 
-// On X11: whether the windows that were made together with this one have the keys. The toolkits may not have heard yet
-// that the user has clicked into another program.
-bool HasKeys(WId window);
+// On X11, of all programs. The toolkits may not have heard yet that it has changed.
+WId WindowWithKeys();
 
 // While it exists, dialogs suit their desktop: they are wide enough for the title bar to show their title, and lists
 // for those of their columns; and modal ones leave the image as bright as it is. When a window closes, the one behind

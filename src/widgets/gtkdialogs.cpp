@@ -19,7 +19,7 @@ using namespace Qt::StringLiterals;
 
 // Its header would bring X11's macros, such as None.
 extern "C" GdkWindow* gdk_x11_window_foreign_new_for_display(GdkDisplay* display, unsigned long window);
-extern "C" unsigned long gdk_x11_window_get_xid(GdkWindow* window);
+extern "C" GdkWindow* gdk_x11_window_lookup_for_display(GdkDisplay* display, unsigned long window);
 extern "C" GType gdk_x11_display_get_type();
 
 // Qt would read each selected file for a preview, on the window's thread.
@@ -104,8 +104,8 @@ static void FocusWindowBehind(GtkWidget* dialog)
 // Xfce would give the dialog's keys to a floating pane.
 static void HideDialog(GtkWidget* dialog)
 {
-    const bool hasKeys =
-        gtk_widget_get_mapped(dialog) && HasKeys(gdk_x11_window_get_xid(gtk_widget_get_window(dialog)));
+    GdkWindow* const withKeys = gdk_x11_window_lookup_for_display(gtk_widget_get_display(dialog), WindowWithKeys());
+    const bool hasKeys = withKeys && withKeys == gtk_widget_get_window(dialog);
     g_signal_chain_from_overridden_handler(dialog);
     if (hasKeys) FocusWindowBehind(dialog);
 }

@@ -196,9 +196,9 @@ TEST(DialogKeys, GoBackToTheWindowBehind)
         dialog.reset();
         EXPECT_TRUE(WaitUntil([&] { return window.isActiveWindow(); })) << isModal << isClickedBehind;
     }
-    EXPECT_TRUE(HasKeys(window.winId()));
+    EXPECT_EQ(WindowWithKeys(), window.winId());
     ASSERT_TRUE(act({u"windowfocus"_s, u"1"_s})); // to whatever is below the pointer
-    EXPECT_FALSE(HasKeys(window.winId())) << "they went elsewhere";
+    EXPECT_NE(WindowWithKeys(), window.winId());
     EXPECT_TRUE(window.isActiveWindow()) << "Qt hasn't heard of it yet";
 }
 
