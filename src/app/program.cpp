@@ -32,7 +32,6 @@
 #include "multi/register.h"
 #include "multi/session/register.h"
 #include "multi/stitch/commands.h"
-#include "platform/glossan/glossan.h"
 #include "platform/sarnix/simulated/simulatedpresets.h"
 #include "process/adjust/register.h"
 #include "process/analysis/register.h"
@@ -155,14 +154,7 @@ void Program::FinishFiles()
 
 bool Program::AwaitShots(const std::function<bool()>& isOver)
 {
-    CProgressDlg dialog(m_frame.get(), {});
-    const auto count = [this] { return m_runs->GetSaveQueueCounts(); };
-    QObject::connect(&dialog, &CProgressDlg::Polling,
-                     [&] { dialog.SetText(glossan_string("ids_tlsaving", {QString::number(count())})); });
-    const auto isCancelled = [&] { return dialog.GetProgress().IsCancelled(); };
-    dialog.WaitUntil(
-        [&] { return count() == 0 || m_runs->IsCapturing() || isCancelled() || m_waitTimer.isActive() || isOver(); });
-    return !isCancelled();
+    return ::AwaitShots(*m_runs, m_frame.get(), [&] { return m_waitTimer.isActive() || isOver(); });
 }
 
 // Cancels all progress dialogs: a drive that no longer answers would keep the program from ending, and nobody may be

@@ -30,8 +30,7 @@ public:
     ~Program();
 
     void FinishFiles(); // ends all captures, and waits until they are on the disk, or the user gives up
-    // Until the disk has them, or it is over. Not while more are being captured. False: the user cancels.
-    bool AwaitShots(const std::function<bool()>& isOver);
+    bool AwaitShots(const std::function<bool()>& isOver); // at a logout. False: the user cancels
     // Before the event loop ends without asking the user: unsaved images are rescued; at a logout, not those that the
     // user has agreed to lose.
     void Terminate(bool isLogout);

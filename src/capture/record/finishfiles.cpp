@@ -28,11 +28,29 @@ QStringList Unwritten(const CaptureRuns& runs, const LiveCamera& camera)
     return lines;
 }
 
+void ShowWhatIsSaved(CProgressDlg& dialog, const CaptureRuns& runs)
+{
+    QObject::connect(&dialog, &CProgressDlg::Polling, [&] {
+        const int shots = runs.GetSaveQueueCounts();
+        dialog.SetText(shots > 0 ? glossan_string("ids_tlsaving", {QString::number(shots)})
+                                 : glossan_string("ids_recordsaving"));
+    });
+}
+
 } // namespace
 
 bool IsWritten(const CaptureRuns& runs, const LiveCamera& camera)
 {
     return Unwritten(runs, camera).isEmpty();
+}
+
+bool AwaitShots(const CaptureRuns& runs, QWidget* window, const std::function<bool()>& isOver)
+{
+    CProgressDlg dialog(window, {});
+    ShowWhatIsSaved(dialog, runs);
+    const auto isCancelled = [&] { return dialog.GetProgress().IsCancelled(); };
+    dialog.WaitUntil([&] { return runs.GetSaveQueueCounts() == 0 || runs.IsCapturing() || isCancelled() || isOver(); });
+    return !isCancelled();
 }
 
 bool FinishFiles(CaptureRuns& runs, const LiveCamera& camera, const std::function<bool()>& isTerminated,
@@ -56,11 +74,7 @@ bool FinishFiles(CaptureRuns& runs, const LiveCamera& camera, const std::functio
         CProgressDlg dialog(nullptr, {});
         const bool isAlone = isTerminated(); // nobody may be there
         if (isAlone) dialog.ForbidCancel();
-        QObject::connect(&dialog, &CProgressDlg::Polling, [&] {
-            const int shots = runs.GetSaveQueueCounts();
-            dialog.SetText(shots > 0 ? glossan_string("ids_tlsaving", {QString::number(shots)})
-                                     : glossan_string("ids_recordsaving"));
-        });
+        ShowWhatIsSaved(dialog, runs);
         const auto isCancelled = [&] { return dialog.GetProgress().IsCancelled(); };
         dialog.WaitUntil([&] { return isOver() || isCancelled() || isTerminated() != isAlone; });
         dialog.Finish();

@@ -134,6 +134,26 @@ TEST(SilentDrive, LeavesTheNextTimeLapseFree)
     EXPECT_EQ(finished.value(1).value(0).toInt(), 2);
 }
 
+TEST(SilentDrive, HoldsUpALogoutUntilTheUserCancelsButNotForASeriesThatGoesOn)
+{
+    SilentDrive program;
+    Timelapse& timelapse = program.runs.timelapse;
+    PluggedCamera& camera = program.Open(u"b"_s);
+    timelapse.Start({.everyFrame = true}, ShotVideo{.path = program.shell.Folder() + u"/network/a.avi"_s});
+    camera.SendFrame(1);
+    ASSERT_TRUE(WaitUntil([&] { return program.runs.GetSaveQueueCounts() == 1; }));
+    const auto isOver = [] { return false; };
+    QTimer clock;
+    CancelWait(clock);
+    EXPECT_TRUE(AwaitShots(program.runs, nullptr, isOver));
+    timelapse.StopTimeLapse();
+    EXPECT_FALSE(AwaitShots(program.runs, nullptr, isOver));
+    clock.stop();
+    program.Answer();
+    EXPECT_TRUE(AwaitShots(program.runs, nullptr, isOver));
+    EXPECT_EQ(program.runs.GetSaveQueueCounts(), 0);
+}
+
 TEST(SilentDrive, TheUserMayExitOnceHeKnowsWhatIsLost)
 {
     SilentDrive program;
