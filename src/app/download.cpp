@@ -42,6 +42,7 @@ Download::Download(QNetworkAccessManager& network, const QUrl& address, const QS
     : m_progress(std::move(progress)), m_reply(network.get(RequestFor(address, timeout))),
       m_file(FreePath(folder + u'/' + FileNameOf(address))), m_maxBytes(maxBytes)
 {
+    m_reply->setParent(this); // at the end of the program, the network goes first
     connect(m_reply, &QNetworkReply::readyRead, this, &Download::Receive);
     connect(m_reply, &QNetworkReply::finished, this, &Download::End);
     connect(m_reply, &QNetworkReply::downloadProgress, this,
@@ -50,13 +51,6 @@ Download::Download(QNetworkAccessManager& network, const QUrl& address, const QS
         if (m_progress->IsCancelled()) m_reply->abort();
     });
     m_cancelCheck.start(100);
-}
-
-Download::~Download()
-{
-    m_reply->disconnect(this);
-    m_reply->abort();
-    m_reply->deleteLater();
 }
 
 void Download::Fail(const Failure& failure)

@@ -17,7 +17,6 @@ class Download : public QObject {
 public:
     Download(QNetworkAccessManager& network, const QUrl& address, const QString& folder,
              std::shared_ptr<Progress> progress, int64_t maxBytes = int64_t(1) << 31, int timeout = 30000);
-    ~Download() override;
 
     // After Finished: the path of the file. Throws what went wrong, Cancelled too.
     QString Take();

@@ -106,3 +106,13 @@ TEST(Download, CanBeCancelled)
     ASSERT_TRUE(Ends(download));
     EXPECT_THROW(download.Take(), Cancelled);
 }
+
+TEST(Download, MayOutliveItsNetwork)
+{
+    Site site({});
+    auto network = std::make_unique<QNetworkAccessManager>();
+    const QTemporaryDir folder;
+    const Download download(*network, site.Address(u"a.png"_s), folder.path(), std::make_shared<Progress>());
+    ASSERT_TRUE(WaitUntil([&] { return !site.findChildren<QTcpSocket*>().isEmpty(); }));
+    network.reset();
+}
