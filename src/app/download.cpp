@@ -43,6 +43,9 @@ Download::Download(QNetworkAccessManager& network, const QUrl& address, const QS
       m_file(FreePath(folder + u'/' + FileNameOf(address))), m_maxBytes(maxBytes)
 {
     m_reply->setParent(this); // at the end of the program, the network goes first
+    // At once, so that another download takes another name. Without a buffer, whose end might find no room once all has
+    // been reported as kept.
+    m_file.open(QIODevice::WriteOnly | QIODevice::Unbuffered);
     connect(m_reply, &QNetworkReply::readyRead, this, &Download::Receive);
     connect(m_reply, &QNetworkReply::finished, this, &Download::End);
     connect(m_reply, &QNetworkReply::downloadProgress, this,
@@ -66,9 +69,7 @@ void Download::Receive()
     if (std::max<int64_t>(length, m_file.size() + m_reply->bytesAvailable()) > m_maxBytes)
         return Fail(Failure("ids_downloadtoobig", {BytesToText(m_maxBytes)}));
     const QByteArray bytes = m_reply->readAll();
-    // Without a buffer, whose end might find no room once all has been reported as kept.
-    const bool isOpen = m_file.isOpen() || m_file.open(QIODevice::WriteOnly | QIODevice::Unbuffered);
-    if (!isOpen || m_file.write(bytes) != bytes.size())
+    if (m_file.write(bytes) != bytes.size())
         Fail(Failure("ids_downloadnotkept", {m_file.fileName()}, m_file.errorString()));
 }
 

@@ -66,6 +66,19 @@ TEST(Download, KeepsTheFileUnderItsNameInsideTheFolder)
     }
 }
 
+TEST(Download, KeepsFilesOfOneNameApart)
+{
+    Site first(kGood), second("HTTP/1.1 200 OK\r\nContent-Length: 5\r\n\r\nother");
+    QNetworkAccessManager network;
+    const QTemporaryDir folder;
+    Download image(network, first.Address(u"a.png"_s), folder.path(), std::make_shared<Progress>());
+    Download other(network, second.Address(u"a.png"_s), folder.path(), std::make_shared<Progress>());
+    const QSignalSpy imageFinished(&image, &Download::Finished), otherFinished(&other, &Download::Finished);
+    ASSERT_TRUE(WaitUntil([&] { return !imageFinished.isEmpty() && !otherFinished.isEmpty(); }));
+    EXPECT_EQ(ReadWholeFile(image.Take()), "image");
+    EXPECT_EQ(ReadWholeFile(other.Take()), "other");
+}
+
 TEST(Download, SaysWhatWentWrongAndLeavesNothing)
 {
     const struct {
