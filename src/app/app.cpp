@@ -206,7 +206,7 @@ void CApp::CreateMainFrame()
     if (qEnvironmentVariableIsSet("ORVALEN_QUIT_AFTER_PAINT")) new AfterPaint(&frame, &QApplication::quit);
     QObject::connect(
         &m_application, &QGuiApplication::commitDataRequest, &frame, [this, &frame](QSessionManager& session) {
-            OnSessionEnds(session, frame, [this](const auto& isOver) { return m_program->AwaitShots(isOver); });
+            OnSessionEnds(session, frame, [this](const auto& isOver) { return m_program->AwaitDisk(isOver); });
         });
     frame.ShowAtStart();
 }

@@ -152,9 +152,9 @@ void Program::FinishFiles()
     if (!::FinishFiles(*m_runs, *m_camera, isAlone)) m_isGivenUp = true;
 }
 
-bool Program::AwaitShots(const std::function<bool()>& isOver)
+bool Program::AwaitDisk(const std::function<bool()>& isOver)
 {
-    return ::AwaitShots(*m_runs, m_frame.get(), [&] { return m_waitTimer.isActive() || isOver(); });
+    return ::AwaitDisk(*m_runs, *m_camera, m_frame.get(), [&] { return m_waitTimer.isActive() || isOver(); });
 }
 
 // Cancels all progress dialogs: a drive that no longer answers would keep the program from ending, and nobody may be

@@ -30,7 +30,7 @@ public:
     ~Program();
 
     void FinishFiles(); // ends all captures, and waits until they are on the disk, or the user gives up
-    bool AwaitShots(const std::function<bool()>& isOver); // at a logout. False: the user cancels
+    bool AwaitDisk(const std::function<bool()>& isOver); // at a logout. False: the user cancels
     // Before the event loop ends without asking the user: unsaved images are rescued; at a logout, not those that the
     // user has agreed to lose.
     void Terminate(bool isLogout);

@@ -44,16 +44,16 @@ private:
     std::jthread m_thread;
 };
 
-// At a logout: waits for shots on their way to the disk, since the desktop soon ends all programs, and asks what to
+// At a logout: waits for captures on their way to the disk, since the desktop soon ends all programs, and asks what to
 // save. Nothing ends yet: the user or another program may still call it off. Session: QSessionManager; Frame:
 // CMainFrame.
 template <class Session, class Frame>
 void OnSessionEnds(Session& session, Frame& frame,
-                   const std::function<bool(const std::function<bool()>& isOver)>& awaitShots)
+                   const std::function<bool(const std::function<bool()>& isOver)>& awaitDisk)
 {
     const auto isCalledOff = [&session] { return !session.allowsInteraction(); };
     if (isCalledOff()) return; // it may only want to know how to start the program again
-    const bool mayEnd = awaitShots(isCalledOff) && !isCalledOff() && frame.MayEndSession();
+    const bool mayEnd = awaitDisk(isCalledOff) && !isCalledOff() && frame.MayEndSession();
     if (isCalledOff()) return frame.ForgetAgreed();
     mayEnd ? session.release() : session.cancel();
 }

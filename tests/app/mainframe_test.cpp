@@ -518,7 +518,7 @@ TEST_F(MainFrame, ALogoutWaitsForTheAnswerAndEndsNothingYet)
     EXPECT_EQ(logOut(true, QMessageBox::Discard), true);
     EXPECT_EQ(countAfterEnd(), 0);
 
-    // While it waits for shots, the user or another program calls it off. Then nothing is left to ask.
+    // While it waits for the disk, the user or another program calls it off. Then nothing is left to ask.
     m_frame.OpenImageWindow({.image = PackedDib(8, 8, 24)});
     const WithDialogs<QMessageBox> user([](QMessageBox& box) {
         ADD_FAILURE() << qPrintable(box.text());

@@ -44,12 +44,17 @@ bool IsWritten(const CaptureRuns& runs, const LiveCamera& camera)
     return Unwritten(runs, camera).isEmpty();
 }
 
-bool AwaitShots(const CaptureRuns& runs, QWidget* window, const std::function<bool()>& isOver)
+bool AwaitDisk(const CaptureRuns& runs, const LiveCamera& camera, QWidget* window, const std::function<bool()>& isOver)
 {
+    const LiveRecorder& recorder = camera.Recorder();
+    const auto isDone = [&] {
+        const bool hasShots = runs.GetSaveQueueCounts() > 0 && !runs.IsCapturing();
+        return !hasShots && !recorder.Status().saving && recorder.Unfinished().empty();
+    };
     CProgressDlg dialog(window, {});
     ShowWhatIsSaved(dialog, runs);
     const auto isCancelled = [&] { return dialog.GetProgress().IsCancelled(); };
-    dialog.WaitUntil([&] { return runs.GetSaveQueueCounts() == 0 || runs.IsCapturing() || isCancelled() || isOver(); });
+    dialog.WaitUntil([&] { return isDone() || isCancelled() || isOver(); });
     return !isCancelled();
 }
 

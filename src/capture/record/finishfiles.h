@@ -10,9 +10,9 @@ struct CaptureRuns;
 // Whether the disk has all recordings of closed cameras, and all shots.
 bool IsWritten(const CaptureRuns& runs, const LiveCamera& camera);
 
-// At a logout that may still be called off: waits for shots on their way to the disk, or until it is over. Not while
-// more are being captured, which might never end. False: the user cancels.
-bool AwaitShots(const CaptureRuns& runs, QWidget* window, const std::function<bool()>& isOver);
+// At a logout that may still be called off: waits for recordings and shots on their way to the disk, or until it is
+// over. Not for those of a capture that goes on, which might never end. False: the user cancels.
+bool AwaitDisk(const CaptureRuns& runs, const LiveCamera& camera, QWidget* window, const std::function<bool()>& isOver);
 
 // When the program ends. Both return true once everything is written. A disk that no longer answers would keep the
 // program for ever: when nothing has been written for the timeout, a terminated program gives up.

@@ -134,23 +134,38 @@ TEST(SilentDrive, LeavesTheNextTimeLapseFree)
     EXPECT_EQ(finished.value(1).value(0).toInt(), 2);
 }
 
-TEST(SilentDrive, HoldsUpALogoutUntilTheUserCancelsButNotForASeriesThatGoesOn)
+TEST(SilentDrive, HoldsUpALogoutUntilTheUserCancelsButNotForWhatGoesOn)
 {
     SilentDrive program;
-    Timelapse& timelapse = program.runs.timelapse;
+    QTimer clock;
+    CancelWait(clock);
+    const auto await = [&] { return AwaitDisk(program.runs, *program.live, nullptr, [] { return false; }); };
+    const auto awaitAnswer = [&] {
+        clock.stop();
+        program.Answer();
+        const bool isWritten = await();
+        isNetworkSilent = true;
+        clock.start();
+        return isWritten;
+    };
+    EXPECT_FALSE(await()) << "a recording of a closed camera";
+    EXPECT_TRUE(awaitAnswer());
+
     PluggedCamera& camera = program.Open(u"b"_s);
+    program.Record(camera, program.shell.Folder() + u"/network/b.ser"_s);
+    EXPECT_TRUE(await());
+    program.live->Recorder().Stop();
+    EXPECT_FALSE(await());
+    EXPECT_TRUE(awaitAnswer());
+
+    Timelapse& timelapse = program.runs.timelapse;
     timelapse.Start({.everyFrame = true}, ShotVideo{.path = program.shell.Folder() + u"/network/a.avi"_s});
     camera.SendFrame(1);
     ASSERT_TRUE(WaitUntil([&] { return program.runs.GetSaveQueueCounts() == 1; }));
-    const auto isOver = [] { return false; };
-    QTimer clock;
-    CancelWait(clock);
-    EXPECT_TRUE(AwaitShots(program.runs, nullptr, isOver));
+    EXPECT_TRUE(await());
     timelapse.StopTimeLapse();
-    EXPECT_FALSE(AwaitShots(program.runs, nullptr, isOver));
-    clock.stop();
-    program.Answer();
-    EXPECT_TRUE(AwaitShots(program.runs, nullptr, isOver));
+    EXPECT_FALSE(await());
+    EXPECT_TRUE(awaitAnswer());
     EXPECT_EQ(program.runs.GetSaveQueueCounts(), 0);
 }
 
