@@ -13,7 +13,7 @@ QString FileNameOf(const QUrl& address)
     QString name = RemoveInvalidFileNameChars(address.fileName(QUrl::FullyDecoded)).trimmed();
     while (name.startsWith(u'.'))
         name.remove(0, 1);
-    return name.isEmpty() ? QStringLiteral("image") : name.right(100);
+    return name.isEmpty() ? QStringLiteral("image") : name.right(80); // of up to 3 bytes each: file names hold 255
 }
 
 QNetworkRequest RequestFor(const QUrl& address, int timeout)

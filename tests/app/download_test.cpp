@@ -43,11 +43,13 @@ bool Ends(const Download& download) // as it should or with a failure
 
 TEST(Download, KeepsTheFileUnderItsNameInsideTheFolder)
 {
+    const QByteArray moon = "\xE6\x9C\x88"; // a letter of three bytes
     const struct {
-        const char* path;
-        const char* name;
+        QByteArray path;
+        QByteArray name;
     } rows[] = {
         {"a/moon%201.png?size=2", "moon 1.png"},
+        {moon.repeated(90) + ".png", moon.repeated(76) + ".png"},
         {"", "image"},
         {"a/..%2F..%2Fetc%2Fpasswd", "passwd"},
         {"..", "image"},
@@ -55,13 +57,14 @@ TEST(Download, KeepsTheFileUnderItsNameInsideTheFolder)
     Site site(kGood);
     QNetworkAccessManager network;
     for (const auto& row : rows) {
-        SCOPED_TRACE(row.path);
+        SCOPED_TRACE(row.path.constData());
         const QTemporaryDir folder;
-        Download download(network, site.Address(QLatin1String(row.path)), folder.path(), std::make_shared<Progress>());
+        Download download(network, site.Address(QString::fromUtf8(row.path)), folder.path(),
+                          std::make_shared<Progress>());
         ASSERT_TRUE(Ends(download));
         const QString file = download.Take();
         EXPECT_EQ(QFileInfo(file).path(), folder.path());
-        EXPECT_EQ(QFileInfo(file).fileName().toStdString(), row.name);
+        EXPECT_EQ(QFileInfo(file).fileName().toUtf8(), row.name);
         EXPECT_EQ(ReadWholeFile(file), "image");
     }
 }
