@@ -49,7 +49,10 @@ bool AwaitDisk(const CaptureRuns& runs, const LiveCamera& camera, QWidget* windo
     const LiveRecorder& recorder = camera.Recorder();
     const auto isDone = [&] {
         const bool hasShots = runs.GetSaveQueueCounts() > 0 && !runs.IsCapturing();
-        return !hasShots && !recorder.Status().saving && recorder.Unfinished().empty();
+        const RecordStatus status = recorder.Status();
+        const bool goesOn = status.running && !status.saving;
+        const bool isTold = !(camera.State() & Recording); // also what failed
+        return !hasShots && (goesOn || isTold) && recorder.Unfinished().empty();
     };
     CProgressDlg dialog(window, {});
     ShowWhatIsSaved(dialog, runs);

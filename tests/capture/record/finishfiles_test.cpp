@@ -156,7 +156,12 @@ TEST(SilentDrive, HoldsUpALogoutUntilTheUserCancelsButNotForWhatGoesOn)
     EXPECT_TRUE(await());
     program.live->Recorder().Stop();
     EXPECT_FALSE(await());
+    const QSignalSpy ended(&program.live->Recorder(), &LiveRecorder::Ended);
+    program.Answer();
+    while (program.live->Recorder().Status().running) // without events
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
     EXPECT_TRUE(awaitAnswer());
+    EXPECT_EQ(ended.size(), 1) << "what went wrong is told first";
 
     Timelapse& timelapse = program.runs.timelapse;
     timelapse.Start({.everyFrame = true}, ShotVideo{.path = program.shell.Folder() + u"/network/a.avi"_s});
