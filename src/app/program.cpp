@@ -144,12 +144,11 @@ void Program::ConnectDatabase()
 
 void Program::FinishFiles()
 {
-    m_camera->Close(); // ends a recording
-    if (m_isGivenUp) return;
+    // From Qt 6.8 on, a signal and a question that closes bring the end of the event loop here once more.
+    if (std::exchange(m_isFinishing, true)) return;
+    m_camera->Close();                           // ends a recording
     if (!IsWritten(*m_runs, *m_camera)) Store(); // the wait may never end
-    // From Qt 6.8 on, a signal brings the end of the event loop here once more, while the first call still waits.
-    const auto isAlone = [this] { return m_waitTimer.isActive() || m_isGivenUp; };
-    if (!::FinishFiles(*m_runs, *m_camera, isAlone)) m_isGivenUp = true;
+    m_isGivenUp = !::FinishFiles(*m_runs, *m_camera, [this] { return m_waitTimer.isActive(); });
 }
 
 bool Program::AwaitDisk(const std::function<bool()>& isOver)

@@ -66,6 +66,7 @@ private:
     CommandTable m_commands;
     std::unique_ptr<ImageDatabase> m_database; // not in the astronomy edition
     std::unique_ptr<CMainFrame> m_frame;
-    QTimer m_waitTimer;       // runs once the program is terminated
+    QTimer m_waitTimer; // runs once the program is terminated
+    bool m_isFinishing = false;
     bool m_isGivenUp = false; // the user doesn't wait for the disk
 };

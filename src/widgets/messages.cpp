@@ -22,6 +22,7 @@ public:
         : QMessageBox(icon, QGuiApplication::applicationDisplayName(), text, buttons, parent)
     {
         setTextFormat(Qt::PlainText);
+        setAttribute(Qt::WA_QuitOnClose, false); // the program may be ending, and would end once more
         glossan_dialog(this, "IDD_MESSAGE");
     }
 };

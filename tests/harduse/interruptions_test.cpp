@@ -42,8 +42,18 @@
 #include <QTest>
 #include <QTreeWidget>
 #include <future>
+#include <sys/syscall.h>
+#include <unistd.h>
 
 using namespace Qt::StringLiterals;
+
+// Comes before the C library's. Whoever reserves space for a recording waits while this is set.
+static std::atomic<bool> isDiskSilent = false;
+extern "C" int fallocate(int file, int mode, off_t from, off_t count)
+{
+    isDiskSilent.wait(true);
+    return int(syscall(SYS_fallocate, file, mode, from, count));
+}
 
 namespace {
 
@@ -980,4 +990,31 @@ TEST(SilentDrive, DoesNotKeepTheProgramFromEnding)
     user.Exit();
     drive.set_value();
     WaitFor("its end", [] { return !IsWorkLeft(); });
+}
+
+// The user may also wait on first.
+TEST(SilentDrive, CanBeLeftAtAnyQuestion)
+{
+    BusyUser user(On::Camera);
+    user.OpenCamera();
+    isDiskSilent = true;
+    user.Camera().Recorder().Start(user.Path(u"a.ser"_s), {});
+    user.WaitForFrames(3);
+    int questions = 0;
+    QTimer cancel;
+    cancel.callOnTimeout([&] {
+        auto* wait = qobject_cast<CProgressDlg*>(QApplication::activeModalWidget());
+        if (!wait) return;
+        EXPECT_LT(questions, 3) << "he doesn't wait any more";
+        wait->reject();
+    });
+    QTimer::singleShot(0, &user, [&] {
+        user.Frame().close();
+        user.onDialog = [&](QDialog& dialog) { ++questions < 3 ? dialog.reject() : user.Confirm(dialog); };
+        cancel.start(10);
+    });
+    QApplication::exec();
+    EXPECT_EQ(questions, 3);
+    isDiskSilent = false;
+    isDiskSilent.notify_all();
 }
