@@ -42,6 +42,7 @@
 #include "view/frames/register.h"
 #include "view/register.h"
 #include "view/save/save.h"
+#include "widgets/messages.h"
 #include "widgets/progressdlg.h"
 
 #include <QApplication>
@@ -153,7 +154,10 @@ void Program::FinishFiles()
 
 bool Program::AwaitDisk(const std::function<bool()>& isOver)
 {
-    return ::AwaitDisk(*m_runs, *m_camera, m_frame.get(), [&] { return m_waitTimer.isActive() || isOver(); });
+    const auto isEnd = [&] { return m_waitTimer.isActive() || isOver(); };
+    if (!::AwaitDisk(*m_runs, *m_camera, m_frame.get(), isEnd)) return false;
+    if (!isEnd()) ShowAllFailures();
+    return true;
 }
 
 // Cancels all progress dialogs: a drive that no longer answers would keep the program from ending, and nobody may be

@@ -7,6 +7,7 @@
 #include <QEvent>
 #include <QMessageBox>
 #include <QPointer>
+#include <QScopedValueRollback>
 #include <QThread>
 #include <QTimer>
 #include <list>
@@ -120,6 +121,19 @@ public:
     {
         SetParent(nullptr);
         m_pause.stop();
+        customEvent(nullptr);
+    }
+
+    // Those that are open may be minimized, or lie below the desktop's own question: they come up anew.
+    void ShowAll()
+    {
+        if (HasClosed()) SetParent(nullptr);
+        for (const Message& each : std::list(m_messages))
+            if (each.box && each.box->isVisible()) {
+                m_messages.push_front({each.text, each.kind, each.count});
+                each.box->reject();
+            }
+        const QScopedValueRollback showing(m_showing, false);
         customEvent(nullptr);
     }
 
@@ -275,6 +289,11 @@ void DelayFailureMessages()
 {
     InstallFailureMessages(nullptr);
     FailureMessages::Instance().SetDelayed(true);
+}
+
+void ShowAllFailures()
+{
+    FailureMessages::Instance().ShowAll();
 }
 
 void ShowLastFailures()

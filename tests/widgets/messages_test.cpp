@@ -128,6 +128,27 @@ TEST_F(Messages, ThoseOfTheEndWaitUntilItHasEnded)
     EXPECT_EQ(shown, 3);
 }
 
+// One may be on the screen already, below the desktop's own question.
+TEST_F(Messages, ALogoutWaitsUntilTheyAreRead)
+{
+    InstallFailureMessages(nullptr);
+    const QStringList texts{FailureText(Failure("ids_memory")), FailureText(Failure("ids_errorfile", {u"a.avi"_s}))};
+    QStringList read;
+    const auto logOut = [&] {
+        std::thread([] { ReportFailure(Failure("ids_errorfile", {u"a.avi"_s})); }).join();
+        const WithDialogs<QMessageBox> reader([&](QMessageBox& box) {
+            read << box.text();
+            box.accept();
+        });
+        ShowAllFailures();
+        EXPECT_EQ(read, texts);
+    };
+    QTimer::singleShot(0, [&] { QTimer::singleShot(0, QApplication::activeModalWidget(), logOut); });
+    ReportFailure(Failure("ids_memory"));
+    ProcessPostedEvents();
+    EXPECT_EQ(read, texts) << "each once";
+}
+
 TEST_F(Messages, ModelessDialogStaysInFront)
 {
     QWidget frame;

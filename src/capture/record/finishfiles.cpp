@@ -48,11 +48,11 @@ bool AwaitDisk(const CaptureRuns& runs, const LiveCamera& camera, QWidget* windo
 {
     const LiveRecorder& recorder = camera.Recorder();
     const auto isDone = [&] {
-        const bool hasShots = runs.GetSaveQueueCounts() > 0 && !runs.IsCapturing();
+        const bool hasShots = runs.queue.Waiting() > 0 && !runs.IsCapturing();
         const RecordStatus status = recorder.Status();
         const bool goesOn = status.running && !status.saving;
         const bool isTold = !(camera.State() & Recording); // also what failed
-        return !hasShots && (goesOn || isTold) && recorder.Unfinished().empty();
+        return !hasShots && !runs.timelapse.IsSaving() && (goesOn || isTold) && recorder.Unfinished().empty();
     };
     CProgressDlg dialog(window, {});
     ShowWhatIsSaved(dialog, runs);

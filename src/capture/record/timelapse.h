@@ -66,7 +66,8 @@ public:
     bool IsRunning() const { return m_running; }
     const ImageSource* Played() const { return m_played; } // the video whose shots it takes; null: the camera's
     bool IsBusy() const { return m_target || !m_unfinished.empty(); } // runs, or the last shots are being saved
-    int WaitingForVideo() const;                                      // shots that are still to be written into one
+    bool IsSaving() const { return IsBusy() && !m_running; }
+    int WaitingForVideo() const;                                // shots that are still to be written into one
     const ShotTarget* Target() const { return m_target.get(); } // these two are of the last one, until it is saved
     const ShotTaker* Taker() const { return m_taker.get(); }
 

@@ -170,8 +170,9 @@ TEST(SilentDrive, HoldsUpALogoutUntilTheUserCancelsButNotForWhatGoesOn)
     EXPECT_TRUE(await());
     timelapse.StopTimeLapse();
     EXPECT_FALSE(await());
+    const QSignalSpy finished(&timelapse, &Timelapse::Finished);
     EXPECT_TRUE(awaitAnswer());
-    EXPECT_EQ(program.runs.GetSaveQueueCounts(), 0);
+    EXPECT_EQ(finished.size(), 1) << "likewise";
 }
 
 TEST(SilentDrive, TheUserMayExitOnceHeKnowsWhatIsLost)
