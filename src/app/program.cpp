@@ -66,11 +66,13 @@ Program::Program(Services& services, CameraOpener opener, Accounts* accounts)
     AttachPlayback(*m_frame, *m_camera);
     AttachCalibration(*m_frame, *m_calibration, *m_camera);
     if (m_database) m_database->Attach(*m_frame);
-    QObject::connect(qApp, &QCoreApplication::aboutToQuit, m_frame.get(), [this] {
+    const auto leave = [this] {
         m_frame->KeepState();
         m_frame->hide(); // a terminated program still shows it
         FinishFiles();
-    });
+    };
+    // From Qt 6.8 on, a signal or a question that closes meanwhile would bring it once more.
+    QObject::connect(qApp, &QCoreApplication::aboutToQuit, m_frame.get(), leave, Qt::SingleShotConnection);
 }
 
 Program::~Program() = default;
@@ -145,8 +147,6 @@ void Program::ConnectDatabase()
 
 void Program::FinishFiles()
 {
-    // From Qt 6.8 on, a signal and a question that closes bring the end of the event loop here once more.
-    if (std::exchange(m_isFinishing, true)) return;
     m_camera->Close();                           // ends a recording
     if (!IsWritten(*m_runs, *m_camera)) Store(); // the wait may never end
     m_isGivenUp = !::FinishFiles(*m_runs, *m_camera, [this] { return m_waitTimer.isActive(); });

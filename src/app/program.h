@@ -66,7 +66,6 @@ private:
     CommandTable m_commands;
     std::unique_ptr<ImageDatabase> m_database; // not in the astronomy edition
     std::unique_ptr<CMainFrame> m_frame;
-    QTimer m_waitTimer; // runs once the program is terminated
-    bool m_isFinishing = false;
+    QTimer m_waitTimer;       // runs once the program is terminated
     bool m_isGivenUp = false; // the user doesn't wait for the disk
 };

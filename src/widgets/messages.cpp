@@ -23,7 +23,7 @@ public:
         : QMessageBox(icon, QGuiApplication::applicationDisplayName(), text, buttons, parent)
     {
         setTextFormat(Qt::PlainText);
-        setAttribute(Qt::WA_QuitOnClose, false); // the program may be ending, and would end once more
+        setAttribute(Qt::WA_QuitOnClose, false); // the last window would take later questions with it
         glossan_dialog(this, "IDD_MESSAGE");
     }
 };
