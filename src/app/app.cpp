@@ -217,7 +217,7 @@ bool CApp::ExitInstance()
     if (m_accounts) FinishAuditLog(*m_accounts, !m_isTerminated);
     m_paths->DeleteTemporaryFolder();
     m_instance.reset(); // the next start needn't wait for the user, or for a drive that doesn't answer
-    if (!m_isTerminated) ShowLastFailures();
+    if (!m_isTerminated) ShowAllFailures();
     DebugPrint(1, "exits");
     return isDone;
 }

@@ -117,17 +117,11 @@ public:
         QCoreApplication::postEvent(this, new QEvent(QEvent::User));
     }
 
-    void ShowLast()
-    {
-        SetParent(nullptr);
-        m_pause.stop();
-        customEvent(nullptr);
-    }
-
     // Those that are open may be minimized, or lie below the desktop's own question: they come up anew.
     void ShowAll()
     {
         if (HasClosed()) SetParent(nullptr);
+        m_pause.stop();
         for (const Message& each : std::list(m_messages))
             if (each.box && each.box->isVisible()) {
                 m_messages.push_front({each.text, each.kind, each.count});
@@ -197,7 +191,7 @@ private:
     }
 
     // Qt takes back the end of the program when another window is shown, and the next start would wait for the user. So
-    // what fails then is told by ShowLast.
+    // what fails then is told by ShowAll.
     bool HasClosed() const { return m_hasWindow && !(m_parent && m_parent->isVisible()); }
 
     // What fails with every frame would be back at once, and the user could never end it.
@@ -294,9 +288,4 @@ void DelayFailureMessages()
 void ShowAllFailures()
 {
     FailureMessages::Instance().ShowAll();
-}
-
-void ShowLastFailures()
-{
-    FailureMessages::Instance().ShowLast();
 }

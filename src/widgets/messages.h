@@ -29,7 +29,5 @@ QString FailureText(const Failure& failure);
 void InstallFailureMessages(QWidget* parent);
 // Until then, failures wait for the event loop and are shown one after the other.
 void DelayFailureMessages();
-// At a logout: shows what the user hasn't confirmed yet.
+// At a logout, and at the end, when the event loop no longer runs: shows all that the user hasn't confirmed.
 void ShowAllFailures();
-// At the end, when the event loop no longer runs: shows what has failed since the window closed.
-void ShowLastFailures();

@@ -84,7 +84,7 @@ void Workplace::Exit()
 {
     onDialog = [](QDialog& dialog) { dialog.reject(); }; // a last message, such as of a recording that got no frame
     window.reset();
-    ShowLastFailures();
+    ShowAllFailures();
 }
 
 void Workplace::MakeSamples()

@@ -67,7 +67,7 @@ TEST_F(Messages, WhatGoesOnFailingLeavesTimeToEndIt)
     EXPECT_EQ(shown, 1);
     ReportFailure(Failure("ids_errorfile", {u"other"_s}));
     EXPECT_EQ(shown, 2) << "others aren't held back";
-    ShowLastFailures();
+    ShowAllFailures();
     EXPECT_EQ(shown, 3) << "at the end, what was held back is told, too";
 }
 
@@ -94,7 +94,7 @@ TEST_F(Messages, TheLastOfOtherThreadsAreShownWithoutAnEventLoop)
         ++shown;
         box.accept();
     });
-    ShowLastFailures();
+    ShowAllFailures();
     EXPECT_EQ(shown, 1);
 }
 
@@ -124,7 +124,7 @@ TEST_F(Messages, ThoseOfTheEndWaitUntilItHasEnded)
     frame.reset();
     ReportFailure(Failure("ids_errorfile", {u"settings"_s}));
     EXPECT_EQ(shown, 0);
-    ShowLastFailures();
+    ShowAllFailures();
     EXPECT_EQ(shown, 3);
 }
 
