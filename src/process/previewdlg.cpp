@@ -45,12 +45,12 @@ QWidget* MakeBusyBar(PreviewSession& session)
     return bar;
 }
 
-// The buttons were made first, so the keys would begin with them.
-void FocusFirstControl(QDialog& dialog, const QWidget& buttons)
+// The buttons were made first, so the keys would begin with them. Others aren't to take Return, either.
+void FocusFirstControl(QDialog& dialog)
 {
     for (QWidget* widget = dialog.nextInFocusChain(); widget != &dialog; widget = widget->nextInFocusChain())
         if (widget->focusPolicy() & Qt::TabFocus && widget->isEnabled() && widget->isVisibleTo(&dialog) &&
-            !buttons.isAncestorOf(widget))
+            !qobject_cast<QPushButton*>(widget))
             return widget->setFocus(Qt::TabFocusReason);
 }
 
@@ -70,7 +70,7 @@ int CPreviewDlg::exec()
 {
     glossan_dialog(this, m_name);
     MoveToCorner(*this);
-    if (!focusWidget()) FocusFirstControl(*this, *m_buttons);
+    if (!focusWidget()) FocusFirstControl(*this);
     return QDialog::exec();
 }
 

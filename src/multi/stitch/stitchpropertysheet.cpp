@@ -29,13 +29,16 @@ protected:
     explicit OptionPage(Profile& profile) : m_profile(profile)
     {
         setTitle(glossan_string("ids_stitch"));
-        auto* layout = new QVBoxLayout(this);
-        layout->addLayout(m_form);
-        QPushButton* defaults = AddButton(*layout, "defaults", u"Defaults"_s, [this] {
+        (new QVBoxLayout(this))->addLayout(m_form);
+    }
+
+    void AddDefaults() // after the rows: the keys begin with what comes first
+    {
+        QPushButton* defaults = AddButton(*layout(), "defaults", u"Defaults"_s, [this] {
             for (const Row& row : m_rows)
                 row.show(row.setting.defaultValue);
         });
-        layout->setAlignment(defaults, Qt::AlignRight);
+        layout()->setAlignment(defaults, Qt::AlignRight);
     }
 
     void AddChoice(const QString& label, const IntSetting& setting, std::initializer_list<const char*> keys)
@@ -111,6 +114,7 @@ public:
         AddChoice(u"Exposure Compensation:"_s, kExposure, {"ids_none", "ids_stitchecgain", "ids_stitchecbg"});
         AddChoice(u"Bundle Adjust:"_s, kBundleAdjust, {"ids_stitchbaray", "ids_stitchbareproj"});
         setFinalPage(true);
+        AddDefaults();
         glossan_dialog(this, "IDD_STITCHOPTION1");
     }
 };
@@ -123,6 +127,7 @@ public:
         AddSlider(u"Panorama Confidence:"_s, kPanoramaConfidence);
         AddSlider(u"Match Strength:"_s, kMatchStrength);
         AddSlider(u"Blend Strength:"_s, kBlendStrength);
+        AddDefaults();
         glossan_dialog(this, "IDD_STITCHOPTION2");
     }
 };

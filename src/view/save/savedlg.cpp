@@ -196,8 +196,6 @@ CSaveDlg::CSaveDlg(QWidget* parent, const FormatInfo& format, const FormatChoice
         auto* instead = buttons->addButton(glossan_string("ids_saveinstead", {better}), QDialogButtonBox::ActionRole);
         connect(instead, &QPushButton::clicked, this, [this] { done(SaveInBetterFormat); });
         instead->setFocus();
-    } else if (m_lossless || !m_choices.quality) { // GTK's desktops use Return for a list or check box, too
-        buttons->button(QDialogButtonBox::Save)->setFocus();
     }
     glossan_dialog(this, "IDD_SAVE");
 }

@@ -185,9 +185,7 @@ TEST_F(Saving, SaveAsKeepsEveryBitAndTheWindowBecomesThatFile)
         CScopeView& view = Open({}, bitCount);
         const QString path = PathOf(u"%1.tif"_s.arg(bitCount));
         const WithDialogs<QFileDialog> names(Types(path));
-        // On GTK's desktops, Return does what Space does everywhere.
-        const WithDialogs<CSaveDlg> agrees(
-            [](CSaveDlg& dialog) { QTest::keyClick(dialog.focusWidget(), Qt::Key_Space); });
+        const WithDialogs<CSaveDlg> agrees(kAcceptOptions);
         ASSERT_TRUE(CanSave(view));
         ASSERT_TRUE(SaveAs(m_shell, view));
         EXPECT_TRUE(IsOnDisk(view, path));

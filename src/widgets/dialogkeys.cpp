@@ -1,0 +1,51 @@
+#include "widgets/dialogkeys.h"
+
+#include <QAbstractItemView>
+#include <QApplication>
+#include <QCheckBox>
+#include <QComboBox>
+#include <QDialog>
+#include <QGroupBox>
+#include <QKeyEvent>
+#include <QRadioButton>
+
+namespace {
+
+// On GTK's desktops, Qt gives Return to the list or check box that has the focus, and even to the frame around a field,
+// whose check mark it then takes away. Buttons keep it: whoever goes to one with Tab means it. So do the lists in the
+// cells of a table, which close by it.
+bool PassesReturnOn(const QWidget& widget)
+{
+    if (const auto* list = qobject_cast<const QComboBox*>(&widget))
+        return !list->isEditable() && !qobject_cast<QAbstractItemView*>(list->parentWidget()->parentWidget());
+    return qobject_cast<const QGroupBox*>(&widget) || qobject_cast<const QCheckBox*>(&widget) ||
+           qobject_cast<const QRadioButton*>(&widget);
+}
+
+bool IsReturn(const QKeyEvent& event)
+{
+    return event.key() == Qt::Key_Return || event.key() == Qt::Key_Enter;
+}
+
+} // namespace
+
+DialogKeys::DialogKeys()
+{
+    qApp->installEventFilter(this);
+}
+
+bool DialogKeys::eventFilter(QObject* watched, QEvent* event)
+{
+    auto* widget = qobject_cast<QWidget*>(watched);
+    auto* dialog = widget ? qobject_cast<QDialog*>(widget->window()) : nullptr;
+    if (!dialog) return false;
+    switch (event->type()) {
+    case QEvent::KeyPress:
+        if (!IsReturn(*static_cast<QKeyEvent*>(event)) || !PassesReturnOn(*widget)) break;
+        event->ignore(); // it goes on to the parent, and so to the dialog
+        return true;
+    default:
+        break;
+    }
+    return false;
+}

@@ -1,0 +1,117 @@
+#include "harduse/tour.h"
+
+#include <QCheckBox>
+#include <QComboBox>
+#include <QFileDialog>
+#include <QFontDialog>
+#include <QMessageBox>
+#include <QRadioButton>
+#include <QTest>
+#include <private/qguiapplication_p.h>
+#include <qpa/qplatformtheme.h>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+// On GTK's desktops, Qt uses Return as it does Space: it presses buttons, opens lists and ticks boxes.
+class GtkKeys : public QPlatformTheme {
+public:
+    ~GtkKeys() override { QGuiApplicationPrivate::platform_theme = m_before; }
+    QVariant themeHint(ThemeHint hint) const override
+    {
+        if (hint != ButtonPressKeys) return m_before->themeHint(hint);
+        return QVariant::fromValue(QList<Qt::Key>{Qt::Key_Space, Qt::Key_Return, Qt::Key_Enter, Qt::Key_Select});
+    }
+
+private:
+    QPlatformTheme* const m_before = std::exchange(QGuiApplicationPrivate::platform_theme, this);
+};
+
+// Takes Return in place of the dialog, which would press its marked button.
+class ReturnCatcher : public QObject {
+public:
+    explicit ReturnCatcher(QDialog& dialog) { dialog.installEventFilter(this); }
+    bool Caught() { return std::exchange(m_count, 0) == 1; }
+    bool eventFilter(QObject*, QEvent* event) override
+    {
+        const bool isReturn =
+            event->type() == QEvent::KeyPress && static_cast<QKeyEvent*>(event)->key() == Qt::Key_Return;
+        m_count += isReturn;
+        return isReturn;
+    }
+
+private:
+    int m_count = 0;
+};
+
+// What Qt or GTK makes is right as it is.
+bool IsOurs(const QDialog& dialog)
+{
+    return !qobject_cast<const QFileDialog*>(&dialog) && !qobject_cast<const QFontDialog*>(&dialog) &&
+           !qobject_cast<const QMessageBox*>(&dialog);
+}
+
+// Uses the keys in a dialog as everyone does, without looking. Each control is tried once.
+class BlindTypist {
+public:
+    void Use(QDialog& dialog)
+    {
+        QCoreApplication::processEvents(); // it gets the keys
+        if (!IsOurs(dialog) || !dialog.isVisible()) return;
+        SCOPED_TRACE(dialog.windowTitle().toStdString());
+        const QPointer first = dialog.focusWidget();
+        for (QWidget* control : dialog.findChildren<QWidget*>()) {
+            if (control->visibleRegion().isEmpty() || !control->isEnabled() || control->focusPolicy() == Qt::NoFocus)
+                continue;
+            if (control->focusProxy() || !IsNew(*control)) continue;
+            SCOPED_TRACE(control->metaObject()->className() + (' ' + control->accessibleName().toStdString()) +
+                         control->property("text").toString().toStdString());
+            if (!qobject_cast<QAbstractButton*>(control) || qobject_cast<QCheckBox*>(control) ||
+                qobject_cast<QRadioButton*>(control))
+                ExpectReturnForDialog(dialog, *control);
+            if (first) first->setFocus();
+        }
+    }
+
+private:
+    static bool IsNew(QWidget& control)
+    {
+        const bool isNew = !control.property("tried").toBool();
+        control.setProperty("tried", true);
+        return isNew;
+    }
+
+    static void ExpectReturnForDialog(QDialog& dialog, QWidget& control)
+    {
+        ReturnCatcher dialogs(dialog);
+        control.setFocus();
+        QTest::keyClick(&control, Qt::Key_Return);
+        EXPECT_TRUE(dialogs.Caught());
+        if (QWidget* popup = QApplication::activePopupWidget()) popup->close();
+    }
+};
+
+class EveryDialog : public testing::TestWithParam<std::tuple<bool, const char*>> {};
+
+} // namespace
+
+TEST_P(EveryDialog, CanBeTypedInBlindly)
+{
+    const auto [astronomy, front] = GetParam();
+    const InFront& shown = *std::ranges::find(kFronts, std::string_view(front), &InFront::name);
+    const GtkKeys keys;
+    Workplace place(astronomy, shown.with);
+    BlindTypist typist;
+    TourWindows(place, shown, [&](QWidget& window) {
+        if (auto* dialog = qobject_cast<QDialog*>(&window)) typist.Use(*dialog);
+    });
+}
+
+const auto kNameOfRow = [](const auto& row) {
+    return std::string(std::get<0>(row.param) ? "Astronomy" : "Microscope") + std::get<1>(row.param);
+};
+INSTANTIATE_TEST_SUITE_P(, EveryDialog, testing::Combine(testing::Bool(), testing::Values("Image", "Camera")),
+                         kNameOfRow);
+INSTANTIATE_TEST_SUITE_P(MicroscopeOnly, EveryDialog,
+                         testing::Combine(testing::Values(false), testing::Values("Records")), kNameOfRow);
