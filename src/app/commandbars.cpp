@@ -2,6 +2,7 @@
 
 #include "base/failure.h"
 #include "platform/glossan/glossan.h"
+#include "widgets/dialogkeys.h"
 #include "widgets/icons.h"
 
 #include <QAbstractItemView>
@@ -11,7 +12,6 @@
 #include <QKeyEvent>
 #include <QMainWindow>
 #include <QMenuBar>
-#include <QPointer>
 #include <QToolBar>
 #include <QToolButton>
 #include <QWindow>
@@ -78,10 +78,7 @@ void AddButton(QToolBar& bar, QAction* action)
 // Shortcuts, menus and toolbars leave the focus where it is, but a command must see the number that is being typed.
 void CommitFocusedField()
 {
-    const QPointer<QWidget> field = qobject_cast<QAbstractSpinBox*>(QApplication::focusWidget());
-    if (!field) return;
-    field->clearFocus();
-    if (field) (field->isVisible() ? field.get() : field->parentWidget())->setFocus(); // a grid closes its editor
+    if (auto* field = qobject_cast<QAbstractSpinBox*>(QApplication::focusWidget())) EndTyping(*field);
 }
 
 // Space plays a video, but without a mouse it also presses buttons, opens lists and ticks their rows.

@@ -7,6 +7,8 @@
 #include <QDialog>
 #include <QGroupBox>
 #include <QKeyEvent>
+#include <QPointer>
+#include <QPushButton>
 #include <QRadioButton>
 
 namespace {
@@ -22,12 +24,28 @@ bool PassesReturnOn(const QWidget& widget)
            qobject_cast<const QRadioButton*>(&widget);
 }
 
+// From a button that has become grey, Qt goes on to the next one, which may be Cancel.
+void FocusControlBefore(const QWidget& button)
+{
+    for (QWidget* each = button.previousInFocusChain(); each != &button; each = each->previousInFocusChain())
+        if (each->focusPolicy() & Qt::TabFocus && each->isEnabled() && each->isVisible() &&
+            !qobject_cast<QPushButton*>(each))
+            return each->setFocus();
+}
+
 bool IsReturn(const QKeyEvent& event)
 {
     return event.key() == Qt::Key_Return || event.key() == Qt::Key_Enter;
 }
 
 } // namespace
+
+void EndTyping(QWidget& typedIn)
+{
+    const QPointer field(&typedIn);
+    field->clearFocus();
+    if (field) (field->isVisible() ? field.get() : field->parentWidget())->setFocus(); // a grid closes its editor
+}
 
 DialogKeys::DialogKeys()
 {
@@ -40,6 +58,16 @@ bool DialogKeys::eventFilter(QObject* watched, QEvent* event)
     auto* dialog = widget ? qobject_cast<QDialog*>(widget->window()) : nullptr;
     if (!dialog) return false;
     switch (event->type()) {
+    case QEvent::Show: // With a click's focus, Return would press the button again; or Cancel, once it is grey.
+        if (qobject_cast<QPushButton*>(widget))
+            widget->setFocusPolicy(Qt::FocusPolicy(widget->focusPolicy() & Qt::TabFocus));
+        break;
+    case QEvent::MouseButtonPress:
+        if (qobject_cast<QPushButton*>(widget) && dialog->focusWidget()) EndTyping(*dialog->focusWidget());
+        break;
+    case QEvent::FocusOut:
+        if (qobject_cast<QPushButton*>(widget) && !widget->isEnabled()) FocusControlBefore(*widget);
+        break;
     case QEvent::KeyPress:
         if (!IsReturn(*static_cast<QKeyEvent*>(event)) || !PassesReturnOn(*widget)) break;
         event->ignore(); // it goes on to the parent, and so to the dialog

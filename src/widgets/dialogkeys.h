@@ -2,7 +2,13 @@
 
 #include <QObject>
 
-// While it exists, Return means the marked button of a dialog on every desktop.
+class QWidget;
+
+// What is typed in the field counts now, and the keys stay there.
+void EndTyping(QWidget& typedIn);
+
+// While it exists, the keys do what users expect in every dialog and on every desktop: a click on a button leaves them
+// where they are, and Return means the marked button.
 class DialogKeys : public QObject {
 public:
     DialogKeys();

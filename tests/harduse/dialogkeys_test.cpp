@@ -2,11 +2,14 @@
 
 #include <QCheckBox>
 #include <QComboBox>
+#include <QDialogButtonBox>
 #include <QFileDialog>
 #include <QFontDialog>
 #include <QMessageBox>
+#include <QPushButton>
 #include <QRadioButton>
 #include <QTest>
+#include <QWindow>
 #include <private/qguiapplication_p.h>
 #include <qpa/qplatformtheme.h>
 
@@ -45,6 +48,20 @@ private:
     int m_count = 0;
 };
 
+const QPushButton* MarkedButton(const QDialog& dialog)
+{
+    for (const QPushButton* button : dialog.findChildren<QPushButton*>())
+        if (button->isDefault() && button->isVisible()) return button;
+    return nullptr;
+}
+
+bool ClosesDialog(QPushButton& button)
+{
+    const auto* box = qobject_cast<QDialogButtonBox*>(button.parent());
+    const auto role = box ? box->buttonRole(&button) : QDialogButtonBox::ActionRole;
+    return role == QDialogButtonBox::AcceptRole || role == QDialogButtonBox::RejectRole || button.isDefault();
+}
+
 // What Qt or GTK makes is right as it is.
 bool IsOurs(const QDialog& dialog)
 {
@@ -67,8 +84,10 @@ public:
             if (control->focusProxy() || !IsNew(*control)) continue;
             SCOPED_TRACE(control->metaObject()->className() + (' ' + control->accessibleName().toStdString()) +
                          control->property("text").toString().toStdString());
-            if (!qobject_cast<QAbstractButton*>(control) || qobject_cast<QCheckBox*>(control) ||
-                qobject_cast<QRadioButton*>(control))
+            if (auto* button = qobject_cast<QPushButton*>(control); button && !ClosesDialog(*button))
+                ExpectSameReturnAfterClick(dialog, *button);
+            else if (!qobject_cast<QAbstractButton*>(control) || qobject_cast<QCheckBox*>(control) ||
+                     qobject_cast<QRadioButton*>(control))
                 ExpectReturnForDialog(dialog, *control);
             if (first) first->setFocus();
         }
@@ -88,6 +107,23 @@ private:
         control.setFocus();
         QTest::keyClick(&control, Qt::Key_Return);
         EXPECT_TRUE(dialogs.Caught());
+        if (QWidget* popup = QApplication::activePopupWidget()) popup->close();
+    }
+
+    // Many become grey by the click.
+    static void ExpectSameReturnAfterClick(QDialog& dialog, QPushButton& button)
+    {
+        const QPushButton* marked = MarkedButton(dialog);
+        QWindow* window = dialog.windowHandle();
+        QTest::mousePress(window, Qt::LeftButton, {}, button.mapTo(&dialog, button.rect().center()));
+        EXPECT_FALSE(button.hasFocus());
+        for (const bool byKeys : {false, true}) {
+            if (byKeys) button.setFocus(Qt::TabFocusReason);
+            button.setEnabled(false);
+            if (marked) EXPECT_EQ(MarkedButton(dialog), marked); // while a button has the keys, newer Qt marks none
+            button.setEnabled(true);
+        }
+        QTest::mouseRelease(window, Qt::LeftButton, {}, {-1, -1});
         if (QWidget* popup = QApplication::activePopupWidget()) popup->close();
     }
 };
