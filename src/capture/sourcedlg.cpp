@@ -28,7 +28,6 @@ COpenBroadcastDlg::COpenBroadcastDlg(Profile& profile, QWidget* parent)
     m_address->addItems(profile.Get(kLastAddresses).split(u'\n', Qt::SkipEmptyParts));
     m_address->setMinimumWidth(fontMetrics().averageCharWidth() * 60);
     m_address->lineEdit()->setPlaceholderText(u"rtsp://192.168.1.20/live"_s);
-    m_address->lineEdit()->selectAll();
     m_name->setPlaceholderText(u"If the camera asks for it"_s);
     m_password->setEchoMode(QLineEdit::Password);
 

@@ -45,13 +45,18 @@ QWidget* MakeBusyBar(PreviewSession& session)
     return bar;
 }
 
-// The buttons were made first, so the keys would begin with them. Others aren't to take Return, either.
+// The keys begin in the first number, or else in the first control: the buttons were made before, and aren't to take
+// Return.
 void FocusFirstControl(QDialog& dialog)
 {
-    for (QWidget* widget = dialog.nextInFocusChain(); widget != &dialog; widget = widget->nextInFocusChain())
-        if (widget->focusPolicy() & Qt::TabFocus && widget->isEnabled() && widget->isVisibleTo(&dialog) &&
-            !qobject_cast<QPushButton*>(widget))
-            return widget->setFocus(Qt::TabFocusReason);
+    QWidget* first = nullptr;
+    for (QWidget* widget = dialog.nextInFocusChain(); widget != &dialog; widget = widget->nextInFocusChain()) {
+        const bool takesKeys = widget->focusPolicy() & Qt::TabFocus && widget->isEnabled() &&
+                               widget->isVisibleTo(&dialog) && !qobject_cast<QPushButton*>(widget);
+        if (takesKeys && qobject_cast<CNumEdit*>(widget)) return widget->setFocus(Qt::TabFocusReason);
+        if (takesKeys && !first) first = widget;
+    }
+    if (first) first->setFocus(Qt::TabFocusReason);
 }
 
 } // namespace

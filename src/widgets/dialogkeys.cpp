@@ -10,18 +10,20 @@
 #include <QPointer>
 #include <QPushButton>
 #include <QRadioButton>
+#include <QToolButton>
+#include <private/qapplication_p.h>
 
 namespace {
 
 // On GTK's desktops, Qt gives Return to the list or check box that has the focus, and even to the frame around a field,
-// whose check mark it then takes away. Buttons keep it: whoever goes to one with Tab means it. So do the lists in the
-// cells of a table, which close by it.
+// whose check mark it then takes away. Buttons with a text keep it: whoever goes to one with Tab means it. So do the
+// lists in the cells of a table, which close by it.
 bool PassesReturnOn(const QWidget& widget)
 {
     if (const auto* list = qobject_cast<const QComboBox*>(&widget))
         return !list->isEditable() && !qobject_cast<QAbstractItemView*>(list->parentWidget()->parentWidget());
     return qobject_cast<const QGroupBox*>(&widget) || qobject_cast<const QCheckBox*>(&widget) ||
-           qobject_cast<const QRadioButton*>(&widget);
+           qobject_cast<const QRadioButton*>(&widget) || qobject_cast<const QToolButton*>(&widget);
 }
 
 // From a button that has become grey, Qt goes on to the next one, which may be Cancel.
@@ -58,6 +60,14 @@ bool DialogKeys::eventFilter(QObject* watched, QEvent* event)
     auto* dialog = widget ? qobject_cast<QDialog*>(widget->window()) : nullptr;
     if (!dialog) return false;
     switch (event->type()) {
+    case QEvent::WindowActivate:
+        if (watched == dialog && !dialog->focusWidget()) {
+            // Before, or what is selected in the window behind would no longer be.
+            QApplicationPrivate::setFocusWidget(nullptr, Qt::ActiveWindowFocusReason);
+            QKeyEvent tab(QEvent::KeyPress, Qt::Key_Tab, Qt::NoModifier); // Qt selects a field only after that
+            watched->event(&tab); // through the application, it would also show a frame around a button
+        }
+        break;
     case QEvent::Show: // With a click's focus, Return would press the button again; or Cancel, once it is grey.
         if (qobject_cast<QPushButton*>(widget))
             widget->setFocusPolicy(Qt::FocusPolicy(widget->focusPolicy() & Qt::TabFocus));

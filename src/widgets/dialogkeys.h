@@ -7,8 +7,8 @@ class QWidget;
 // What is typed in the field counts now, and the keys stay there.
 void EndTyping(QWidget& typedIn);
 
-// While it exists, the keys do what users expect in every dialog and on every desktop: a click on a button leaves them
-// where they are, and Return means the marked button.
+// While it exists, the keys do what users expect in every dialog and on every desktop: what is typed first replaces
+// what the first field holds, a click on a button leaves the keys where they are, and Return means the marked button.
 class DialogKeys : public QObject {
 public:
     DialogKeys();

@@ -41,7 +41,6 @@ CNameDlg::CNameDlg(QWidget* parent, NameQuestion question, const char* dialog)
     setWindowTitle(m_question.title.isEmpty() ? u"Name"_s : m_question.title);
     m_edit->setMaxLength(m_question.maxLength);
     m_edit->setMinimumWidth(fontMetrics().averageCharWidth() * 40);
-    m_edit->selectAll();
     auto* form = new QFormLayout(this);
     form->addRow(m_question.label.isEmpty() ? u"&Name:"_s : m_question.label, m_edit);
     QDialogButtonBox* buttons = MakeOkCancel(this);

@@ -102,6 +102,13 @@ bool CNumEdit::event(QEvent* event)
     return QAbstractSpinBox::event(event);
 }
 
+// What is typed then replaces the number. Qt only selects it after Tab.
+void CNumEdit::focusInEvent(QFocusEvent* event)
+{
+    QAbstractSpinBox::focusInEvent(event);
+    if (event->reason() == Qt::OtherFocusReason) selectAll();
+}
+
 void CNumEdit::SetFailureKeys(const char* outOfRange, const char* notANumber)
 {
     m_outOfRangeKey = outOfRange;
@@ -122,7 +129,11 @@ bool CNumEdit::SetValue(double value)
     if (!(value >= m_minimum && value <= m_maximum)) return false;
     m_decimals = DecimalsFor(value);
     const QString shown = NumberToText(value + 0.0, m_decimals); // the sum has no negative zero
-    if (shown != text()) lineEdit()->setText(shown);
+    if (shown != text()) {
+        const bool isSelected = lineEdit()->hasSelectedText();
+        lineEdit()->setText(shown);
+        if (isSelected) selectAll();
+    }
     m_committed = value;
     m_committed = GetValue();
     Announce(m_committed);
@@ -290,6 +301,7 @@ void MatchSlider(const CNumEdit* edit, QSlider* slider)
 
 void CoupleSlider(CNumEdit* edit, QSlider* slider)
 {
+    slider->setFocusProxy(edit); // which takes the same arrow keys, and digits
     MatchSlider(edit, slider);
     QObject::connect(edit, &CNumEdit::ValueChanged, slider,
                      [edit, slider](double value) { slider->setValue(SliderPosition(edit, value)); });
@@ -298,5 +310,6 @@ void CoupleSlider(CNumEdit* edit, QSlider* slider)
         if (position == SliderPosition(edit, edit->GetValue())) return;
         const auto [minimum, maximum] = edit->GetRange();
         edit->SetValue(std::max(minimum, std::min(position * edit->GetDelta(), maximum)));
+        if (edit->hasFocus()) edit->selectAll();
     });
 }

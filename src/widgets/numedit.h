@@ -59,6 +59,7 @@ signals:
 protected:
     StepEnabled stepEnabled() const override;
     bool event(QEvent* event) override;
+    void focusInEvent(QFocusEvent* event) override;
 
 private:
     bool Parse(const QString& text, double* value) const;
@@ -88,7 +89,7 @@ CNumEdit* MakeRealNumberEdit(const QString& text = {});
 // the preference sheets do it by themselves.
 void CommitNumbers(QWidget* parent);
 
-// Makes a slider and a field follow each other. The slider gets the field's range, one position for each step; couple
-// them after SetDelta. After a later SetRange, call MatchSlider.
+// Makes a slider and a field follow each other. The field has the keys of both. The slider gets the field's range, one
+// position for each step; couple them after SetDelta. After a later SetRange, call MatchSlider.
 void CoupleSlider(CNumEdit* edit, QSlider* slider);
 void MatchSlider(const CNumEdit* edit, QSlider* slider);

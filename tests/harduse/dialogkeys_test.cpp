@@ -78,6 +78,7 @@ public:
         if (!IsOurs(dialog) || !dialog.isVisible()) return;
         SCOPED_TRACE(dialog.windowTitle().toStdString());
         const QPointer first = dialog.focusWidget();
+        if (first && IsNew(*first)) ExpectReadyToType(dialog, *first);
         for (QWidget* control : dialog.findChildren<QWidget*>()) {
             if (control->visibleRegion().isEmpty() || !control->isEnabled() || control->focusPolicy() == Qt::NoFocus)
                 continue;
@@ -86,8 +87,7 @@ public:
                          control->property("text").toString().toStdString());
             if (auto* button = qobject_cast<QPushButton*>(control); button && !ClosesDialog(*button))
                 ExpectSameReturnAfterClick(dialog, *button);
-            else if (!qobject_cast<QAbstractButton*>(control) || qobject_cast<QCheckBox*>(control) ||
-                     qobject_cast<QRadioButton*>(control))
+            else if (!qobject_cast<QPushButton*>(control))
                 ExpectReturnForDialog(dialog, *control);
             if (first) first->setFocus();
         }
@@ -99,6 +99,18 @@ private:
         const bool isNew = !control.property("tried").toBool();
         control.setProperty("tried", true);
         return isNew;
+    }
+
+    // What is typed first replaces a number, and Return at once means the marked button.
+    static void ExpectReadyToType(const QDialog& dialog, const QWidget& field)
+    {
+        EXPECT_TRUE(!qobject_cast<const QPushButton*>(&field) || !MarkedButton(dialog) ||
+                    MarkedButton(dialog) == &field);
+        const auto* line = qobject_cast<const QLineEdit*>(&field);
+        if (!line) line = field.findChild<QLineEdit*>();
+        bool isNumber = false;
+        if (line) QLocale().toDouble(line->text(), &isNumber);
+        EXPECT_TRUE(!isNumber || line->selectedText() == line->text());
     }
 
     static void ExpectReturnForDialog(QDialog& dialog, QWidget& control)
@@ -144,10 +156,10 @@ TEST_P(EveryDialog, CanBeTypedInBlindly)
     });
 }
 
-const auto kNameOfRow = [](const auto& row) {
+const auto kNameOfTour = [](const auto& row) {
     return std::string(std::get<0>(row.param) ? "Astronomy" : "Microscope") + std::get<1>(row.param);
 };
 INSTANTIATE_TEST_SUITE_P(, EveryDialog, testing::Combine(testing::Bool(), testing::Values("Image", "Camera")),
-                         kNameOfRow);
+                         kNameOfTour);
 INSTANTIATE_TEST_SUITE_P(MicroscopeOnly, EveryDialog,
-                         testing::Combine(testing::Values(false), testing::Values("Records")), kNameOfRow);
+                         testing::Combine(testing::Values(false), testing::Values("Records")), kNameOfTour);

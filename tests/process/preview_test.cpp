@@ -164,7 +164,7 @@ TEST_F(Preview, TheDialogShowsEachValueAtOnce)
     const WithDialogs<CPreviewDlg> user([&](QDialog& dialog) {
         auto* box = dialog.findChild<CNumEdit*>(u"value0"_s);
         auto* slider = dialog.findChild<QSlider*>(u"slider0"_s);
-        EXPECT_EQ(dialog.focusWidget(), slider);
+        EXPECT_EQ(dialog.focusWidget(), box);
         box->SetValue(20);
         slider->setValue(slider->maximum());
         EXPECT_EQ(box->GetValue(), 50);

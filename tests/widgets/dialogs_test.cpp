@@ -4,8 +4,10 @@
 #include "platform/glossan/glossan.h"
 #include "sourcepath.h"
 #include "waituntil.h"
+#include "widgets/dialogkeys.h"
 #include "widgets/dialogplace.h"
 #include "widgets/filedialogs.h"
+#include "widgets/numedit.h"
 #include "widgets/opendialogs.h"
 #include "widgets/progressdlg.h"
 
@@ -15,6 +17,7 @@
 #include <QMenu>
 #include <QMessageBox>
 #include <QProcess>
+#include <QSlider>
 #include <QTemporaryDir>
 #include <QTest>
 #include <QWindow>
@@ -142,6 +145,45 @@ TEST_F(Dialogs, APathIsReachedWithTheKeyOfItsLabel)
     QTest::keyClick(&dialog, Qt::Key_F, Qt::AltModifier);
     QTest::keyClicks(dialog.focusWidget(), u"/a"_s);
     EXPECT_EQ(path->Path(), u"/a"_s);
+}
+
+TEST_F(Dialogs, ANumberIsReadyToBeTypedAnewWhateverWasClicked)
+{
+    const DialogKeys keys;
+    QDialog dialog;
+    auto* row = new QHBoxLayout(&dialog);
+    auto* number = new CNumEdit(0, 100);
+    auto* slider = new QSlider(Qt::Horizontal);
+    row->addWidget(number);
+    row->addWidget(slider);
+    CoupleSlider(number, slider);
+    QString typed;
+    const QPushButton* defaults = AddButton(*row, "defaults", u"Defaults"_s, [&] {
+        typed = number->text();
+        number->SetValue(60);
+    });
+    number->SetValue(50);
+    dialog.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&dialog));
+    const auto type = [&](const char* keys) {
+        QTest::keyClicks(QApplication::focusWidget(), QLatin1String(keys));
+        return number->text().toStdString();
+    };
+    EXPECT_EQ(type("300"), "300");
+    QTest::mouseClick(dialog.windowHandle(), Qt::LeftButton, {}, defaults->geometry().center());
+    EXPECT_EQ(typed, u"100"_s) << "the click ends the typing";
+    EXPECT_EQ(type("7"), "7");
+    QTest::mouseClick(dialog.windowHandle(), Qt::LeftButton, {}, slider->geometry().center());
+    EXPECT_NE(number->GetInt(), 7);
+    EXPECT_EQ(type("8"), "8");
+
+    number->selectAll(); // as after a message that refuses it
+    QMessageBox message(&dialog);
+    message.open();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&message));
+    message.close();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&dialog));
+    EXPECT_EQ(type("9"), "9");
 }
 
 TEST_F(Dialogs, WaitingForAJobGivesItsValueOrItsFailure)

@@ -70,7 +70,6 @@ std::optional<int> AskMotorValue(QWidget* parent, const MotorQuestion& question)
     if (isWhole) edit->findChild<QLineEdit*>()->setMaxLength(std::max(4, int(longest)));
     if (!question.unit.isEmpty()) edit->SetSuffix(question.unit);
     edit->SetValue(question.value / parts);
-    edit->selectAll();
     auto* layout = new QVBoxLayout(&dialog);
     layout->addWidget(edit);
     layout->addWidget(MakeOkCancel(&dialog));

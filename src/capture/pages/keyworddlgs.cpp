@@ -68,7 +68,6 @@ CEditDlg::CEditDlg(QWidget* parent, const QString& name, const QString& text, Va
     : QDialog(parent), m_kind(kind), m_edit(new QLineEdit(text))
 {
     m_edit->setMinimumWidth(fontMetrics().averageCharWidth() * 45);
-    m_edit->selectAll();
     if (kind == ValueKind::Latitude) m_edit->setPlaceholderText(u"48.137N"_s); // how coordinates are written
     if (kind == ValueKind::Longitude) m_edit->setPlaceholderText(u"11.575E"_s);
     auto* form = new QFormLayout(this);

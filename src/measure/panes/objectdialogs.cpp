@@ -93,7 +93,6 @@ CScalebarpxdlg::CScalebarpxdlg(QWidget* parent, int pixels)
     setWindowTitle(u"Scale Bar"_s);
     m_pixels->SetText(QString::number(pixels));
     m_pixels->SetSuffix(u"Pixels"_s);
-    m_pixels->selectAll();
     auto* form = new QFormLayout(this);
     form->addRow(u"&Length:"_s, m_pixels);
     form->addRow(MakeOkCancel(this));

@@ -38,7 +38,6 @@ public:
         m_angle->setObjectName(u"angle"_s);
         m_angle->SetSuffix(glossan_string("ids_anglesym1"));
         m_angle->setMinimumWidth(fontMetrics().averageCharWidth() * 28);
-        m_angle->selectAll();
         m_clockwise->setChecked(true);
         m_clockwise->setObjectName(u"cw"_s);
         auto* counterclockwise = new QRadioButton(u"CCW"_s);

@@ -15,7 +15,6 @@ CRecordRenameDlg::CRecordRenameDlg(const QString& name, QWidget* parent) : QDial
     auto* form = new QFormLayout(this);
     m_name = new QLineEdit(name);
     m_name->setMinimumWidth(fontMetrics().averageCharWidth() * 45);
-    m_name->selectAll();
     form->addRow(QStringLiteral("&Name:"), m_name);
     m_dontAsk = new QCheckBox(QStringLiteral("&Don't show the rename dialog later"));
     form->addRow(m_dontAsk);
