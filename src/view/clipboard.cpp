@@ -39,31 +39,52 @@ void UnpackInfo(const QByteArray& bytes, NewImage& picture)
     picture.info.hasCapture = exif.hasCapture;
 }
 
-class ImageMime : public QMimeData {
+// A picture for this program, or something else in its place, and one for others.
+class CopiedMime : public QMimeData {
 public:
-    explicit ImageMime(const NewImage& picture) : m_picture(picture) {}
-    QStringList formats() const override { return {kExact, kInfo, kPicture}; }
-    bool hasFormat(const QString& type) const override { return formats().contains(type); }
+    CopiedMime(NewImage own, PackedDib forOthers) : m_own(std::move(own)), m_forOthers(std::move(forOthers)) {}
+    QStringList formats() const override
+    {
+        const QStringList own = m_own.image ? QStringList{kExact, kInfo} : QMimeData::formats();
+        return own + QStringList{kPicture};
+    }
 
 protected:
-    QVariant retrieveData(const QString& type, QMetaType) const override
+    QVariant retrieveData(const QString& type, QMetaType wanted) const override
     {
-        if (type == kPicture) return ImageFromDib(m_picture.image);
-        if (type == kInfo) return PackInfo(m_picture);
-        if (type != kExact) return {};
-        const auto bytes = m_picture.image.Bytes();
+        if (type == kPicture) return ImageFromDib(m_forOthers);
+        if (type == kInfo) return PackInfo(m_own);
+        if (type != kExact) return QMimeData::retrieveData(type, wanted);
+        const auto bytes = m_own.image.Bytes();
         return QByteArray(reinterpret_cast<const char*>(bytes.data()), qsizetype(bytes.size()));
     }
 
 private:
-    NewImage m_picture;
+    NewImage m_own;
+    PackedDib m_forOthers;
 };
+
+NewImage SelectedPart(const CScopeView& view)
+{
+    NewImage part{.scale = view.Source().Scale()};
+    part.image = view.Source().Copy(&part.info.capture);
+    if (const StillImage* still = view.Still()) part.info.storedBits = still->Info().storedBits;
+    if (const std::optional<QRect> selected = view.SelectedPixels()) part.image = DibCopyRect(part.image, *selected);
+    return part;
+}
+
+PackedDib WithMeasurements(const CScopeView& view, const PackedDib& part)
+{
+    if (!view.HasMeasurements()) return part;
+    const ExportOptions options{.layers = {LayerOrder::Measurements}, .isForPage = true};
+    return view.BurnMeasurements(part, options, {.origin = -view.SelectedPixels().value_or(QRect()).topLeft()});
+}
 
 } // namespace
 
 QMimeData* MimeOfImage(const NewImage& picture)
 {
-    return new ImageMime(picture);
+    return new CopiedMime(picture, picture.image);
 }
 
 void CopyToClipboard(const NewImage& picture)
@@ -74,11 +95,22 @@ void CopyToClipboard(const NewImage& picture)
 
 void Copy(const CScopeView& view)
 {
-    NewImage copy{.scale = view.Source().Scale()};
-    copy.image = view.Source().Copy(&copy.info.capture);
-    if (const StillImage* still = view.Still()) copy.info.storedBits = still->Info().storedBits;
-    if (const std::optional<QRect> selected = view.SelectedPixels()) copy.image = DibCopyRect(copy.image, *selected);
-    CopyToClipboard(copy);
+    const NewImage part = SelectedPart(view);
+    if (part.image.IsNull()) throw Failure("ids_noimage");
+    QGuiApplication::clipboard()->setMimeData(new CopiedMime(part, part.image));
+}
+
+void Copy(const CScopeView& view, const QString& format, const QByteArray& data)
+{
+    auto* copied = new CopiedMime({}, WithMeasurements(view, SelectedPart(view).image));
+    copied->setData(format, data);
+    QGuiApplication::clipboard()->setMimeData(copied);
+}
+
+bool HasCopied(const QString& format)
+{
+    const auto* data = dynamic_cast<const CopiedMime*>(QGuiApplication::clipboard()->mimeData());
+    return data && data->hasFormat(format);
 }
 
 NewImage ImageFromMime(const QMimeData& data)
@@ -87,8 +119,8 @@ NewImage ImageFromMime(const QMimeData& data)
     if (const QByteArray block = data.data(kExact); !block.isEmpty()) {
         picture.image = PackedDib::FromBlock(SpanOf(block));
         if (const QByteArray info = data.data(kInfo); !info.isEmpty()) UnpackInfo(info, picture);
-    } else if (const auto image = data.imageData().value<QImage>(); !image.isNull()) {
-        picture.image = DibFromImage(image);
+    } else if (!dynamic_cast<const CopiedMime*>(&data)) { // its other picture isn't for this program
+        picture.image = DibFromImage(data.imageData().value<QImage>());
     }
     return picture;
 }

@@ -11,6 +11,10 @@ void CopyToClipboard(const NewImage& picture);
 // The selected part of a view's picture, or all of it.
 void Copy(const CScopeView& view);
 
+// Something else that this program pastes. Others get that part of the picture, with its measurements.
+void Copy(const CScopeView& view, const QString& format, const QByteArray& data);
+bool HasCopied(const QString& format); // without asking another program what it has copied, which can take long
+
 // Opens what is on the clipboard: a picture in a new window, files as if they had been opened. Throws a Failure when
 // there is neither.
 void Paste(Shell& shell);

@@ -96,6 +96,11 @@ QString CScopeView::PasteHint() const
     return {};
 }
 
+bool CScopeView::HasMeasurements() const
+{
+    return std::ranges::any_of(m_layers, &ViewLayer::HasMeasurements);
+}
+
 void CScopeView::AddLayerInfo(ImageInfo& info, const QTransform& toPicture, QSize picture) const
 {
     for (const auto& layer : m_layers)

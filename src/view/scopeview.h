@@ -53,6 +53,7 @@ public:
     void RemoveLayer(ViewLayer* layer);
     ViewLayer* LayerFor(EditAction action) const; // the layer that handles it now; null: it is applied to the image
     QString PasteHint() const;                    // why nothing can be pasted; empty: it can
+    bool HasMeasurements() const;
     void AddLayerInfo(ImageInfo& info, const QTransform& toPicture = {}, QSize picture = {}) const;
     QString CalibrationName() const; // as the first layer that knows it has it
     bool MayClose();                 // asks every layer

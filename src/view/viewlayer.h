@@ -23,7 +23,7 @@ struct ExportOptions {
     std::vector<LayerOrder> layers;           // empty: those that have saved marks now
     std::optional<int> labelSize;             // in points; none: by the picture's height and the user's settings
     std::optional<QFont::Weight> labelWeight; // none: by the user's settings
-    int thinnestLine = 1;                     // of measurements, in pixels
+    bool isForPage = false;                   // of a document: no line is too thin to be seen there
 };
 
 // Ways in which what a view shows comes to its end.
@@ -53,7 +53,8 @@ public:
     // Paints on the screen or, with options, into a picture that is being saved: then the map is that picture's, and
     // what is only a handle or a rubber band is left out.
     virtual void Paint(QPainter& painter, const ViewMap& map, const ExportOptions* saved) = 0;
-    virtual bool HasSavedMarks() const { return false; } // whether it belongs into a saved picture now
+    virtual bool HasSavedMarks() const { return false; }   // whether it belongs into a saved picture now
+    virtual bool HasMeasurements() const { return false; } // on show, also if the user keeps them out of captures
 
     // Adds what is known here to a picture of the view that is taken or saved. toPicture: where the points of the image
     // lie in that picture. picture: its size; empty: it is the whole image.

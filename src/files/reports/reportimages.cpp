@@ -12,13 +12,6 @@
 
 namespace {
 
-// A page shows a picture some 15 cm wide, however many pixels it has. This is about 0.2 mm there.
-int ThinnestPrintedLine(QSize image)
-{
-    constexpr int kLinesAcross = 700;
-    return std::max(1, std::max(image.width(), image.height()) / kLinesAcross);
-}
-
 // An image that no window shows, in a view of its own that draws and lists the measurements attached to it.
 class UnshownImage {
 public:
@@ -66,7 +59,7 @@ public:
             if (!view) return;
             // The user may keep measurements out of the captures of a live picture; a report has them all the same.
             if (isMeasured && !layer->HasSavedMarks()) options.layers = {LayerOrder::Measurements};
-            options.thinnestLine = ThinnestPrintedLine(view->Source().Size());
+            options.isForPage = true;
             PackedDib image = view->Source().Copy();
             if (const StillImage* still = view->Still()) image = OverCommonRange(image, still->Info(), m_sampleBits);
             image = view->BurnMeasurements(image, options);

@@ -7,6 +7,7 @@
 #include "measure/panes/exportcommands.h"
 #include "measure/panes/objectdialogs.h"
 #include "platform/glossan/glossan.h"
+#include "view/clipboard.h"
 #include "view/save/saverun.h"
 #include "view/settings.h"
 #include "view/shell.h"
@@ -39,25 +40,17 @@ QFont SavedLabelFont(const MeasureSettings& settings, const Profile& profile, do
     return font;
 }
 
-class ObjectsMime : public QMimeData {};
-
-// To ask another program what it has copied can take long.
-bool HasCopiedObjects()
+// A page shows a picture some 15 cm wide, however many pixels it has. This is about 0.2 mm there.
+int ThinnestPrintedLine(const QRectF& picture)
 {
-    return dynamic_cast<const ObjectsMime*>(QApplication::clipboard()->mimeData());
+    constexpr int kLinesAcross = 700;
+    return std::max(1, int(std::max(picture.width(), picture.height())) / kLinesAcross);
 }
 
 QByteArray ObjectsOnClipboard()
 {
     const QMimeData* data = QApplication::clipboard()->mimeData();
     return data ? data->data(QLatin1String(kObjectsMimeType)) : QByteArray();
-}
-
-void PutOnClipboard(const QByteArray& objects)
-{
-    auto* data = new ObjectsMime;
-    data->setData(QLatin1String(kObjectsMimeType), objects);
-    QApplication::clipboard()->setMimeData(data);
 }
 
 } // namespace
@@ -284,7 +277,7 @@ void MeasureLayer::OnViewChanged()
 
 bool MeasureLayer::HasSavedMarks() const
 {
-    return m_doc.GetObjectCount() > 0 && KeepsAs(CapturedMeasurements::Drawn);
+    return HasMeasurements() && KeepsAs(CapturedMeasurements::Drawn);
 }
 
 void MeasureLayer::DrawStatic(QPainter& painter, const ViewMap& map)
@@ -317,7 +310,8 @@ void MeasureLayer::Paint(QPainter& painter, const ViewMap& map, const ExportOpti
     const QRectF all(painter.viewport());
     painter.setFont(saved ? SavedLabelFont(m_measuring.Settings(), m_shell.GetServices().profile, all.height(), *saved)
                           : m_doc.LabelFont());
-    ShapePainter shapes(painter, map.scale, map.origin, saved != nullptr, saved ? saved->thinnestLine : 1);
+    ShapePainter shapes(painter, map.scale, map.origin, saved != nullptr,
+                        saved && saved->isForPage ? ThinnestPrintedLine(all) : 1);
     m_doc.Draw(shapes, map.ToImage(saved ? all : QRectF(m_view.viewport()->rect())),
                isWorking ? CMeasureDoc::Part::Moving : CMeasureDoc::Part::All);
     if (!saved) m_tool->DrawRubberBand(shapes);
@@ -446,18 +440,17 @@ bool MeasureLayer::TakesEdit(EditAction action) const
 
 QString MeasureLayer::PasteHint() const
 {
-    return IsImageCurrent() && HasCopiedObjects() ? glossan_string("ids_pasteneedslayer") : QString();
+    return IsImageCurrent() && HasCopied(QLatin1String(kObjectsMimeType)) ? glossan_string("ids_pasteneedslayer")
+                                                                          : QString();
 }
 
 void MeasureLayer::Edit(EditAction action)
 {
     switch (action) {
     case EditAction::Cut:
-        PutOnClipboard(CopyToClipboard(m_doc));
-        m_doc.DeleteObjects(std::vector(m_doc.Selected()));
-        break;
     case EditAction::Copy:
-        PutOnClipboard(CopyToClipboard(m_doc));
+        Copy(m_view, QLatin1String(kObjectsMimeType), CopyToClipboard(m_doc));
+        if (action == EditAction::Cut) m_doc.DeleteObjects(std::vector(m_doc.Selected()));
         break;
     case EditAction::Paste:
         if (IsImageCurrent()) throw Failure("ids_pasteneedslayer");

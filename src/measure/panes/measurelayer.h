@@ -23,6 +23,7 @@ public:
 
     void Paint(QPainter& painter, const ViewMap& map, const ExportOptions* saved) override;
     bool HasSavedMarks() const override;
+    bool HasMeasurements() const override { return m_doc.GetObjectCount() > 0; }
     void AddInfo(ImageInfo& info, const QTransform& toPicture, QSize picture) const override;
     QString CalibrationName() const override { return m_doc.Scene().calibration; }
 

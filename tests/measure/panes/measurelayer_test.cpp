@@ -6,14 +6,17 @@
 #include "measure/panes/objectdialogs.h"
 #include "modal.h"
 #include "process/register.h"
+#include "view/clipboard.h"
 #include "view/frames/register.h"
 #include "view/save/saverun.h"
 #include "view/settings.h"
 #include "widgets/numedit.h"
 
 #include <QAbstractButton>
+#include <QClipboard>
 #include <QLineEdit>
 #include <QMessageBox>
+#include <QMimeData>
 #include <QPlainTextEdit>
 
 using namespace Qt::StringLiterals;
@@ -56,6 +59,29 @@ int LargestDifference(const QImage& a, const QImage& b)
         for (int i = 0; i < 4 * a.width(); ++i)
             largest = std::max(largest, std::abs(a.constScanLine(y)[i] - b.constScanLine(y)[i]));
     return largest;
+}
+
+void AddRedLine(CScopeView& view, QPoint from, QPoint to, int width = 0)
+{
+    CMeasureDoc& doc = view.FindLayer<MeasureLayer>()->Document();
+    auto line = MakeMobj(doc.Scene(), MeasureMode::Line);
+    line->look.pen = {.width = width, .color = qRgb(255, 0, 0)};
+    line->Begin(from);
+    line->AddPoint(to, {});
+    doc.AddObjectToCurrentLayer(std::move(line));
+}
+
+QImage SeenByOthers()
+{
+    return QApplication::clipboard()->mimeData()->imageData().value<QImage>();
+}
+
+std::vector<int> RedPixels(const QImage& image, int row)
+{
+    std::vector<int> columns;
+    for (int x = 0; x < image.width(); ++x)
+        if (const QColor color = image.pixelColor(x, row); color.red() > color.green()) columns.push_back(x);
+    return columns;
 }
 
 } // namespace
@@ -295,6 +321,26 @@ TEST_F(MeasureTest, TheEditMenuWorksOnWhatTheMouseWorksOn)
     EXPECT_TRUE(run(Copy));
     EXPECT_TRUE(run(Paste));
     EXPECT_NE(shell.ActiveWindow()->View(), &view) << "a picture opens in a window of its own";
+}
+
+// A live picture, of which the user wants captures without measurements.
+TEST_F(MeasureTest, OtherProgramsGetThePictureOfCopiedObjects)
+{
+    shell.GetServices().profile.Set(ViewSettings::kCaptureWithMeasurement, int(CapturedMeasurements::None));
+    QWidget window;
+    CScopeView view(ViewKind::Live, std::make_unique<LargeStills>(), &window);
+    Attach(view);
+    AddRedLine(view, {30, 10}, {30, 70});
+    for (EditAction action : {EditAction::Copy, EditAction::Cut}) {
+        DocOf(view).Selection().SelectAll();
+        view.FindLayer<MeasureLayer>()->Edit(action);
+        EXPECT_EQ(SeenByOthers().size(), QSize(100, 80));
+        EXPECT_EQ(RedPixels(SeenByOthers(), 20), std::vector{30});
+        EXPECT_EQ(FailureKeyOf([this] { Paste(shell); }), "ids_clipboardempty") << "here, they need an image";
+    }
+    EXPECT_EQ(DocOf(view).GetObjectCount(), 0);
+    view.FindLayer<MeasureLayer>()->Edit(EditAction::Paste);
+    EXPECT_EQ(DocOf(view).GetObjectCount(), 1);
 }
 
 TEST_F(MeasureTest, RightClicksAndEscapeLeadBack)
