@@ -41,8 +41,11 @@ CCountColorCubeDlg::CCountColorCubeDlg(QWidget* parent, CountLayer& layer, Count
     OnPointer([this](std::optional<QPoint> pixel) { ShowPixelColor(pixel); });
     connect(layer.View().FindLayer<CountPickLayer>(), &CountPickLayer::Clicked, this, [this](QPoint pixel) {
         if (const auto color = SamplePixelColor(pixel)) Guarded([&] { AddColorSample(*color); });
+        activateWindow(); // typing goes on here
+        if (auto* number = qobject_cast<CNumEdit*>(focusWidget())) number->selectAll();
     });
     RefreshPreview();
+    m_tolerances[0]->setFocus(); // not in a pipette
 }
 
 QLayout* CCountColorCubeDlg::MakePipettes()

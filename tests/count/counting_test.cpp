@@ -318,7 +318,10 @@ TEST_F(CountingTest, ColorCubeTakesClicksAndCancelRestoresTheResult)
     CCountMethodDlg& cube = Add(u"Color Cube"_s);
     Click({-20, 5});
     EXPECT_FALSE(OkOf(cube)->isEnabled());
+    view->window()->activateWindow(); // as the click does
+    ASSERT_TRUE(QTest::qWaitForWindowActive(view->window()));
     Click({165, 75});
+    EXPECT_TRUE(WaitUntil([&] { return QApplication::activeWindow() == &cube; })) << "for the tolerance";
     PressButton(cube, "count-pipette-minus");
     Click({20, 20});
     const std::vector<CountColorSample> samples{{{0, 10, 0, 10, 240, 255}, false}, {{110, 130, 0, 13, 0, 13}, true}};

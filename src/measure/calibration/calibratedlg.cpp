@@ -54,6 +54,11 @@ CCalibrateDlg::CCalibrateDlg(QWidget* parent, CScopeView& view, const UnitTable&
 
     connect(&view.Source(), &ImageSource::Closed, this, &QObject::deleteLater);
     connect(m_layer, &CalibrationLayer::LineChanged, this, &CCalibrateDlg::UpdateResolution);
+    connect(m_layer, &CalibrationLayer::Placed, this, [this] { // what is typed next is its length
+        activateWindow();
+        m_length->setFocus();
+        m_length->selectAll();
+    });
     connect(m_length, &CNumEdit::TextEdited, this, &CCalibrateDlg::UpdateResolution);
     connect(m_unit, &QComboBox::currentIndexChanged, this, &CCalibrateDlg::UpdateResolution);
     connect(m_magnification, &QComboBox::editTextChanged, this, &CCalibrateDlg::UpdateResolution);

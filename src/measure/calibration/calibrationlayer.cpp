@@ -72,7 +72,9 @@ bool CalibrationLayer::MouseMove(const LayerMouse& mouse)
 bool CalibrationLayer::MouseRelease(const LayerMouse& mouse)
 {
     if (m_dragged == None) return false;
-    if (mouse.button == Qt::LeftButton) m_dragged = None;
+    if (mouse.button != Qt::LeftButton) return true;
+    m_dragged = None;
+    emit Placed();
     return true;
 }
 

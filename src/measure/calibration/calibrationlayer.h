@@ -27,6 +27,7 @@ public:
 
 signals:
     void LineChanged();
+    void Placed(); // an end has been dragged
 
 private:
     enum End { None, First, Second };

@@ -104,7 +104,12 @@ TEST_F(CalibrationPanes, ALineOfKnownLengthCalibrates)
     ASSERT_TRUE(Start(kCalibrate));
     auto* dialog = Find<CCalibrateDlg>();
     ASSERT_TRUE(dialog);
+    shell.Window()->activateWindow(); // as the click does
+    ASSERT_TRUE(QTest::qWaitForWindowActive(shell.Window()));
     DragEnd({360, 150}, {240, 150});
+    ASSERT_TRUE(WaitUntil([dialog] { return QApplication::activeWindow() == dialog; }));
+    QTest::keyClicks(QApplication::focusWidget(), u"7"_s);
+    EXPECT_EQ(dialog->findChild<CNumEdit*>()->text(), u"7"_s) << "its length can be typed at once";
     FillIn(*dialog, u"10x"_s, u"0.1"_s, u"mm"_s);
     EXPECT_EQ(view->Still()->Scale(), 200 / 0.1e-3);
     EXPECT_TRUE(view->Still()->IsModified());
