@@ -305,6 +305,14 @@ CPropertyGrid::CPropertyGrid(QWidget* parent) : QTreeWidget(parent)
             [this](QTreeWidgetItem* item) { m_expanded[item->text(0)] = false; });
 }
 
+// Return is for the row; a dialog around the grid must not take it for its own.
+void CPropertyGrid::keyPressEvent(QKeyEvent* event)
+{
+    QTreeWidget::keyPressEvent(event);
+    const bool isReturn = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
+    if (isReturn && currentItem()) event->accept();
+}
+
 void CPropertyGrid::changeEvent(QEvent* event)
 {
     QTreeWidget::changeEvent(event);

@@ -369,6 +369,22 @@ TEST_F(Properties, LabelsOfNewObjectsShowOwnMeasures)
     EXPECT_EQ(measuring.Definitions().Get().columns.size(), 2u);
 }
 
+TEST_F(Properties, ReturnEditsARowAndLeavesTheDialogOpen)
+{
+    QDialog dialog;
+    auto* page = MakePropPage(measuring);
+    (new QVBoxLayout(&dialog))->addWidget(page);
+    page->layout()->addWidget(MakeOkCancel(&dialog));
+    dialog.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&dialog));
+    auto* grid = page->findChild<CPropertyGrid*>();
+    grid->setCurrentItem(Row(*page, {u"Line"_s, u"Line width"_s}));
+    grid->setFocus();
+    QTest::keyClick(grid, Qt::Key_Return);
+    EXPECT_TRUE(dialog.isVisible());
+    EXPECT_TRUE(qobject_cast<CNumEdit*>(QApplication::focusWidget()));
+}
+
 TEST_F(Properties, UnitsAreEditedAsACopy)
 {
     UnitTable units = calibration.Units();
