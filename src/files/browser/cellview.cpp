@@ -55,8 +55,11 @@ CellView::CellView(QAbstractItemModel& model, QWidget* parent) : QuietList(paren
     setEditTriggers(NoEditTriggers);
     setContextMenuPolicy(Qt::CustomContextMenu);
     setModel(&model);
-    connect(&model, &QAbstractItemModel::modelAboutToBeReset, this,
-            [this] { m_rowBeforeReset = currentIndex().row(); });
+    connect(&model, &QAbstractItemModel::modelAboutToBeReset, this, [this] {
+        const QModelIndexList selected = selectionModel()->selectedIndexes();
+        const auto first = std::ranges::min_element(selected, {}, &QModelIndex::row);
+        m_rowBeforeReset = (first == selected.end() ? currentIndex() : *first).row();
+    });
     connect(&model, &QAbstractItemModel::modelReset, this, &CellView::RestoreSelection);
 }
 
@@ -109,6 +112,13 @@ void CellView::keyPressEvent(QKeyEvent* event)
 {
     if (event->key() == Qt::Key_Delete) return emit DeletePressed();
     if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) return emit EnterPressed();
+    // While nothing is selected, as after a deletion, an arrow key begins with the cell where the keys are.
+    const bool isArrow = event->key() >= Qt::Key_Left && event->key() <= Qt::Key_Down;
+    if (isArrow && !(event->modifiers() & Qt::ControlModifier) && !selectionModel()->hasSelection() &&
+        currentIndex().isValid()) {
+        scrollTo(currentIndex());
+        return selectionModel()->select(currentIndex(), QItemSelectionModel::Select);
+    }
     QListView::keyPressEvent(event);
 }
 
@@ -163,7 +173,8 @@ void CellView::RestoreSelection()
 {
     selectionModel()->select(RowsWhere([](const QModelIndex& row) { return row.data(kSelectionOrderRole).toInt(); }),
                              QItemSelectionModel::ClearAndSelect);
-    // The keys go on from the cell that was selected last, or from where it was. The view stays where the user sees it.
+    // The keys go on from the cell that was selected last or, when all of them are gone, from what has moved up. The
+    // view stays where the user sees it.
     int row = std::min(m_rowBeforeReset, model()->rowCount() - 1);
     int latest = 0;
     for (const QModelIndex& index : selectionModel()->selectedIndexes())

@@ -327,6 +327,38 @@ TEST_F(BrowserWindow, TheKeysMoveTheSelection)
     EXPECT_EQ(InOrderOfSelection(), "a") << "they go on from the same image";
 }
 
+TEST_F(BrowserWindow, WithoutASelectionTheArrowsBeginWhereTheKeysAre)
+{
+    for (const char* name : {"a.png", "b.png", "c.png", "d.png", "e.png", "f.png", "g.png", "h.png"})
+        AddImage(name);
+    Show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(shell.Window()));
+    const auto press = [&](Qt::Key key) {
+        QTest::keyClick(&frame->Cells(), key);
+        return InOrderOfSelection();
+    };
+    frame->Cells().clearFocus();
+    frame->Cells().setFocus(); // back from another pane
+    EXPECT_EQ(press(Qt::Key_Right), "a");
+
+    const struct {
+        int first, last; // of those that are deleted
+        Qt::Key key;
+        const char* expected;
+    } rows[] = {
+        {1, 1, Qt::Key_Right, "c"}, {1, 3, Qt::Key_Right, "f"}, {3, 3, Qt::Key_Left, "g"}, {0, 0, Qt::Key_Down, "f"}};
+    for (const auto& row : rows) {
+        Click(Centre(row.first));
+        Click(Centre(row.last), Qt::ShiftModifier);
+        for (const ChosenImage& image : frame->SelectedImages())
+            QFile::remove(image.path);
+        model.RemoveDeletedItems();
+        EXPECT_EQ(InOrderOfSelection(), "") << "or Delete would take the next one, too";
+        EXPECT_EQ(press(row.key), row.expected);
+    }
+    EXPECT_EQ(press(Qt::Key_Right), "g");
+}
+
 TEST_F(BrowserWindow, TwoImagesOfOneSizeCanBeCompared)
 {
     for (const char* name : {"a.png", "b.png"})
