@@ -6,6 +6,7 @@
 #include "view/stillimage.h"
 #include "widgets/numedit.h"
 
+#include <QLineEdit>
 #include <QSignalBlocker>
 
 namespace {
@@ -59,8 +60,11 @@ QWidget* CSerFrame::MakeNumber()
     m_number->SetSuffix(QStringLiteral(" / %1").arg(FrameCount()));
     m_number->setToolTip(glossan_string("ids_frame"));
     const auto show = [this] { ShowFrame(m_number->GetInt() - 1); };
+    connect(m_number, &CNumEdit::TextEdited, this, [this] { Play(false); }); // it would write over the number
     connect(m_number, &CNumEdit::Stepped, this, show);
     connect(m_number, &CNumEdit::editingFinished, this, show);
+    connect(m_number->findChild<QLineEdit*>(), &QLineEdit::returnPressed, this,
+            [this] { View()->setFocus(); }); // Space plays again
     return m_number;
 }
 

@@ -13,6 +13,7 @@
 #include "view/settings.h"
 #include "view/stillimage.h"
 #include "waituntil.h"
+#include "widgets/numedit.h"
 
 #include <QLineEdit>
 #include <QTest>
@@ -311,6 +312,29 @@ TEST(SerFrame, PlaysToTheEnd)
     EXPECT_EQ(frame->Index(), 0);
     EXPECT_TRUE(WaitUntil([&] { return !frame->IsPlaying(); }));
     EXPECT_EQ(frame->Index(), 3);
+}
+
+TEST(SerFrame, ANumberCanBeTypedAlsoWhileItPlays)
+{
+    FakeShell shell;
+    auto* frame = new CSerFrame(shell, MakeSequence(shell.Folder(), 100));
+    shell.CreateChildFrame(frame);
+    shell.Window()->show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(shell.Window()));
+    auto& number = *frame->findChild<CNumEdit*>();
+    for (const bool plays : {false, true}) {
+        frame->ShowFrame(0);
+        frame->Play(plays);
+        number.setFocus();
+        number.selectAll();
+        for (const char digit : {'5', '0'}) {
+            QTest::qWait(100); // some frames
+            QTest::keyClick(&number, digit);
+        }
+        QTest::keyClick(&number, Qt::Key_Return);
+        EXPECT_EQ(frame->Index(), 49);
+        EXPECT_TRUE(frame->View()->hasFocus()) << "for Space, which plays";
+    }
 }
 
 TEST(SerFrame, RefusesWhatIsNoSequence)
