@@ -1,7 +1,10 @@
 #include "count/resultlist.h"
 
 #include "base/bytes.h"
+#include "widgets/listctrlcy.h"
 
+#include <QApplication>
+#include <QClipboard>
 #include <QHeaderView>
 #include <QKeyEvent>
 #include <QScopedValueRollback>
@@ -94,13 +97,21 @@ std::vector<int> CMFCListCtrlCountResult::GetSelectedIds() const
     return ids;
 }
 
-// Here Select All is for the rows, not for the image.
+// Here Select All is for the rows, not for the image, and so is Copy when some are selected.
 bool CMFCListCtrlCountResult::event(QEvent* event)
 {
-    if (event->type() != QEvent::ShortcutOverride || !static_cast<QKeyEvent*>(event)->matches(QKeySequence::SelectAll))
-        return QTableView::event(event);
+    const auto* key = event->type() == QEvent::ShortcutOverride ? static_cast<QKeyEvent*>(event) : nullptr;
+    const bool isForRows = key && (key->matches(QKeySequence::SelectAll) ||
+                                   (key->matches(QKeySequence::Copy) && selectionModel()->hasSelection()));
+    if (!isForRows) return QTableView::event(event);
     event->accept();
     return true;
+}
+
+void CMFCListCtrlCountResult::keyPressEvent(QKeyEvent* event)
+{
+    if (!event->matches(QKeySequence::Copy)) return QTableView::keyPressEvent(event);
+    if (selectionModel()->hasSelection()) QApplication::clipboard()->setText(SelectedRowsAsText(*this, true));
 }
 
 void CMFCListCtrlCountResult::resizeEvent(QResizeEvent* event)

@@ -8,6 +8,24 @@
 #include <QKeyEvent>
 #include <QPainter>
 
+QString SelectedRowsAsText(const QAbstractItemView& list, bool withTitles)
+{
+    const QAbstractItemModel& model = *list.model();
+    QStringList lines;
+    const auto addLine = [&](auto cellOf) {
+        QStringList cells;
+        for (int column = 0; column < model.columnCount(); ++column)
+            cells << cellOf(column).toString().replace(QLatin1Char('\n'), QLatin1Char(' '));
+        lines << cells.join(QLatin1Char('\t'));
+    };
+    if (withTitles) addLine([&](int column) { return model.headerData(column, Qt::Horizontal); });
+    const bool all = !list.selectionModel()->hasSelection();
+    for (int row = 0; row < model.rowCount(); ++row)
+        if (all || list.selectionModel()->isRowSelected(row))
+            addLine([&](int column) { return model.index(row, column).data(); });
+    return lines.join(QLatin1String("\r\n"));
+}
+
 CListCtrlCy::CListCtrlCy(const QStringList& columns, QWidget* parent) : QTreeWidget(parent)
 {
     setHeaderLabels(columns);
@@ -31,18 +49,8 @@ void CListCtrlCy::SelectRow(int row)
 
 bool CListCtrlCy::CopySelectedRows() const
 {
-    const bool all = selectedItems().isEmpty();
-    QStringList rows;
-    for (int row = 0; row < topLevelItemCount(); ++row) {
-        const QTreeWidgetItem* item = topLevelItem(row);
-        if (!all && !item->isSelected()) continue;
-        QStringList cells;
-        for (int column = 0; column < columnCount(); ++column)
-            cells << item->text(column);
-        rows << cells.join(QLatin1Char('\t'));
-    }
-    if (rows.isEmpty()) return false;
-    QApplication::clipboard()->setText(rows.join(QLatin1String("\r\n")));
+    if (topLevelItemCount() == 0) return false;
+    QApplication::clipboard()->setText(SelectedRowsAsText(*this, false));
     return true;
 }
 

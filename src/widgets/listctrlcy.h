@@ -2,6 +2,10 @@
 
 #include <QTreeWidget>
 
+// The selected rows of a list, or all when none is, as text for a spreadsheet; on request below the titles of their
+// columns.
+QString SelectedRowsAsText(const QAbstractItemView& list, bool withTitles);
+
 // A list with columns. Its rows can be copied as text with Ctrl+C, ready for a spreadsheet, and the arrows go from cell
 // to cell.
 class CListCtrlCy : public QTreeWidget {

@@ -19,6 +19,7 @@
 #include "widgets/histogramgraph.h"
 #include "widgets/numedit.h"
 
+#include <QClipboard>
 #include <QComboBox>
 #include <QDialogButtonBox>
 #include <QLabel>
@@ -155,6 +156,35 @@ TEST_F(CountingTest, ListsObjectsAndLeavesThePixelsAlone)
     EXPECT_EQ(Areas(), Numbers());
     shell.CloseWindow(shell.ActiveWindow());
     EXPECT_EQ(Areas().size(), 3u);
+}
+
+TEST_F(CountingTest, CopiesTheSelectedRows)
+{
+    Add(u"OTSU Dark"_s).accept();
+    EXPECT_EQ(Areas().size(), 3u);
+    const auto isForRows = [this] {
+        QKeyEvent copy(QEvent::ShortcutOverride, Qt::Key_C, Qt::ControlModifier);
+        copy.ignore();
+        QApplication::sendEvent(list, &copy);
+        return copy.isAccepted();
+    };
+    QApplication::clipboard()->setText(u"before"_s);
+    EXPECT_FALSE(isForRows()) << "the picture is copied";
+    QTest::keyClick(list, Qt::Key_C, Qt::ControlModifier);
+    EXPECT_EQ(QApplication::clipboard()->text(), u"before"_s);
+
+    list->selectionModel()->select(list->model()->index(2, 0), QItemSelectionModel::Select | QItemSelectionModel::Rows);
+    list->selectionModel()->select(list->model()->index(0, 0), QItemSelectionModel::Select | QItemSelectionModel::Rows);
+    EXPECT_TRUE(isForRows());
+    QTest::keyClick(list, Qt::Key_C, Qt::ControlModifier);
+    QStringList lines{list->Table().Titles().join(u'\t')};
+    for (int row : {0, 2}) {
+        QStringList cells;
+        for (int column = 0; column < list->model()->columnCount(); ++column)
+            cells << list->Table().Text(row, column);
+        lines << cells.join(u'\t');
+    }
+    EXPECT_EQ(QApplication::clipboard()->text(), lines.join(u"\r\n"_s));
 }
 
 TEST_F(CountingTest, SplitsAndTheCountAreStepsOfTheHistory)

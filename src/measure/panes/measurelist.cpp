@@ -3,6 +3,7 @@
 #include "measure/panes/columnpresets.h"
 #include "measure/panes/exportcommands.h"
 #include "platform/glossan/glossan.h"
+#include "widgets/listctrlcy.h"
 #include "widgets/messages.h"
 
 #include <QApplication>
@@ -195,21 +196,10 @@ void CMeasureList::contextMenuEvent(QContextMenuEvent* event)
 
 void CMeasureList::CopySelectedRows()
 {
-    if (SelectedRows().empty()) return;
-    const auto line = [this](auto textOf) {
-        QStringList cells;
-        for (int column = 0; column < m_model->columnCount(); ++column)
-            cells << textOf(column);
-        return cells.join(u'\t');
-    };
-    const auto table = [&] {
-        QStringList lines{line([this](int column) { return m_model->Title(column); })};
-        for (int row : SelectedRows())
-            lines << line([&](int column) { return m_model->Rows()->Text(row, column); });
-        return lines.join("\r\n"_L1);
-    };
-    AwaitScripts(this, *m_model->Doc(), m_measuring, table);
-    QApplication::clipboard()->setText(table());
+    if (!selectionModel()->hasSelection()) return;
+    const auto rows = [this] { return SelectedRowsAsText(*this, true); };
+    AwaitScripts(this, *m_model->Doc(), m_measuring, rows);
+    QApplication::clipboard()->setText(rows());
 }
 
 // The row of a custom object stands for all its members. Other members of an object's group stay, ungrouped.

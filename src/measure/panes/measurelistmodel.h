@@ -16,7 +16,6 @@ public:
     CMeasureDoc* Doc() const { return m_doc; }
     const ResultRowSet* Rows() const { return m_rows.get(); } // null: there is no layer
     const MeasureListLayout& Columns() const { return m_columns; }
-    QString Title(int column) const;                 // with the unit of its numbers
     bool IsChanging() const { return m_isChanging; } // rows come and go with their objects
 
     int rowCount(const QModelIndex& parent = {}) const override { return parent.isValid() ? 0 : m_count; }
@@ -25,6 +24,7 @@ public:
     QVariant headerData(int section, Qt::Orientation orientation, int role) const override;
 
 private:
+    QString Title(int column) const; // with the unit of its numbers
     void RebuildRows();
     void RedrawAllRows();
     void OnDocChanged(const MeasureChange& change);
