@@ -51,6 +51,13 @@ void ImageChooser::SelectAvailable(int index)
     m_available->setCurrentRow(index);
 }
 
+void ImageChooser::Require(int count, QPushButton* ok)
+{
+    const auto update = [=, this] { ok->setEnabled(Count() >= count); };
+    connect(this, &ImageChooser::Changed, ok, update);
+    update();
+}
+
 QList<ChosenImage> ImageChooser::Chosen() const
 {
     QList<ChosenImage> images;

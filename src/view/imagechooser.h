@@ -22,6 +22,7 @@ public:
 
     void AllowRepeats() { m_repeats = true; } // an image may be taken more than once
     void SelectAvailable(int index);
+    void Require(int count, QPushButton* ok); // which is grey until so many are taken
 
     int Count() const { return int(m_chosen.size()); }
     QList<ChosenImage> Chosen() const;

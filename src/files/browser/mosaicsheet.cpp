@@ -47,6 +47,7 @@ public:
         layout->addWidget(buttons);
 
         connect(m_parameters, &CPagePageset::Changed, this, &CMosaicSheet::SetPagesDirty);
+        m_images->Require(1, buttons->button(QDialogButtonBox::Ok));
         connect(m_images, &ImageChooser::Changed, this, [this] {
             m_parameters->SetImageCount(m_images->Count());
             SetPagesDirty();

@@ -38,9 +38,7 @@ public:
         QDialogButtonBox* buttons = MakeOkCancel(this);
         layout->addWidget(&m_chooser);
         layout->addWidget(buttons);
-        QPushButton* ok = buttons->button(QDialogButtonBox::Ok);
-        ok->setEnabled(false);
-        connect(&m_chooser, &ImageChooser::Changed, ok, [this, ok] { ok->setEnabled(m_chooser.Count() >= 2); });
+        m_chooser.Require(2, buttons->button(QDialogButtonBox::Ok));
         glossan_dialog(this, "IDD_HDR");
     }
     QList<ChosenImage> Chosen() const { return m_chooser.Chosen(); }

@@ -8,8 +8,10 @@
 #include "view/stillimage.h"
 #include "widgets/numedit.h"
 
+#include <QDialogButtonBox>
 #include <QFontMetrics>
 #include <QListWidget>
+#include <QPushButton>
 #include <QTabWidget>
 
 using namespace Qt::StringLiterals;
@@ -73,8 +75,11 @@ TEST_F(MosaicPages, TheSheetOpensThemOnceForEachChange)
             tabs->setCurrentIndex(1);
             tabs->setCurrentIndex(0);
         };
+        const QPushButton& ok = *sheet.findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Ok);
+        EXPECT_FALSE(ok.isEnabled()) << "there is nothing to make";
         for (int times = 0; times < 5; ++times)
             PressButton(sheet, "addAll");
+        EXPECT_TRUE(ok.isEnabled());
         EXPECT_EQ(number("columns")->GetInt(), 3);
         PressButton(sheet, "quarterSize");
         EXPECT_EQ(number("height")->GetInt(), 5120);
