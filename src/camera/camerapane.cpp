@@ -140,6 +140,12 @@ CCameraPane::Group& CCameraPane::AddPanelGroup(const PanelRow& row)
         m_shell.GetServices().profile.WriteProfileInt(kState, CollapsedName(group.row->group), !open);
         OnGroupsChanged(group);
     });
+    connect(box, &CPanelGroup::OpenedByUser, this, [=, this] {
+        for (QWidget* level = panel; level != this; level = level->parentWidget()) // each asks the next for room
+            QCoreApplication::sendPostedEvents(level, QEvent::LayoutRequest);
+        ensureVisible(0, box->y() + box->height(), 0, 0);
+        ensureVisible(0, box->y(), 0, 0); // the heading before the end of a long one
+    });
     return group;
 }
 

@@ -3,6 +3,7 @@
 #include "widgets/icons.h"
 
 #include <QAccessibleWidget>
+#include <QApplication>
 #include <QPainter>
 #include <QVBoxLayout>
 
@@ -19,6 +20,14 @@ public:
         QSizePolicy policy(QSizePolicy::Expanding, QSizePolicy::Fixed);
         policy.setHeightForWidth(true);
         setSizePolicy(policy);
+        // A double click counts as one: what is below the pointer after the first may be another heading.
+        connect(this, &QAbstractButton::clicked, this, [this] { qApp->installEventFilter(this); });
+    }
+
+    bool eventFilter(QObject*, QEvent* event) override
+    {
+        if (event->type() == QEvent::MouseButtonRelease) qApp->removeEventFilter(this);
+        return event->type() == QEvent::MouseButtonDblClick;
     }
 
     QSize sizeHint() const override
@@ -118,6 +127,9 @@ CPanelGroup::CPanelGroup(const QString& title, const QIcon& icon, QWidget* paren
     m_layout->setSpacing(0);
     m_layout->addWidget(m_heading);
     connect(m_heading, &QAbstractButton::toggled, this, &CPanelGroup::OnToggled);
+    connect(m_heading, &QAbstractButton::clicked, this, [this](bool open) {
+        if (open) emit OpenedByUser();
+    });
 }
 
 void CPanelGroup::SetContent(QWidget* content)

@@ -15,6 +15,7 @@ public:
 
 signals:
     void Toggled(bool open);
+    void OpenedByUser();
 
 private:
     void OnToggled(bool open);

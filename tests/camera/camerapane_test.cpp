@@ -1,9 +1,11 @@
 #include "camera/exposurebutton.h"
 #include "camera/panecamera.h"
+#include "camera/panelgroup.h"
 #include "camera/settings.h"
 #include "capture/commandids.h"
 #include "capture/live/meteringareas.h"
 #include "capture/live/videoframe.h"
+#include "modal.h"
 #include "waituntil.h"
 
 #include <QScrollBar>
@@ -270,6 +272,29 @@ TEST_F(PaneFixture, TheWheelScrollsInsteadOfChangingSettings)
     list.setFocus(); // as after a choice from it
     EXPECT_TRUE(scrolls(list));
     EXPECT_EQ(camera->get_Option(MechanicalShutter), 0);
+}
+
+// What opens or closes moves the headings: the second press of a double click would meet another one.
+TEST_F(PaneFixture, AGroupOpensWhereItIsSeenAndADoubleClickReachesNoOther)
+{
+    Open();
+    pane->resize(260, 300);
+    ProcessPostedEvents();
+    pane->verticalScrollBar()->setValue(pane->verticalScrollBar()->maximum());
+    auto& heading = *Find<QAbstractButton>("Miscellaneous"); // the lowest
+    const QWidget& group = *heading.parentWidget();
+    const auto openCount = [&] {
+        return std::ranges::count_if(pane->findChildren<CPanelGroup*>(), &CPanelGroup::IsOpen);
+    };
+    const auto before = openCount();
+    for (const bool opens : {true, false}) {
+        QTest::mouseDClick(pane->windowHandle(), Qt::LeftButton, {},
+                           heading.mapTo(pane.get(), heading.rect().center()));
+        ProcessPostedEvents();
+        EXPECT_EQ(heading.isChecked(), opens);
+        EXPECT_EQ(openCount(), before + opens);
+        EXPECT_LT(group.mapTo(pane.get(), group.rect().bottomLeft()).y(), pane->height());
+    }
 }
 
 TEST_F(PaneFixture, TheEditionGivesDefaultsThatTheUserOverrules)
