@@ -103,17 +103,23 @@ private:
     LayerOrder m_order;
 };
 
-// Stands for work that ends with the view, such as a recording. At a logout it ends unasked.
+// Stands for work that ends with the view, such as a recording. At a logout, what keeps its files ends unasked.
 class WorkLayer : public ViewLayer {
 public:
+    enum class Keeps { Files, Nothing };
+
     // loss: as LossBy; empty while nothing runs.
-    explicit WorkLayer(std::function<QString()> loss) : ViewLayer(LayerOrder::Grid), m_loss(std::move(loss)) {}
+    explicit WorkLayer(std::function<QString()> loss, Keeps keeps = Keeps::Files)
+        : ViewLayer(LayerOrder::Grid), m_loss(std::move(loss)), m_keeps(keeps)
+    {
+    }
     void Paint(QPainter&, const ViewMap&, const ExportOptions*) override {}
     QString LossBy(ViewEnd end, const QList<CScopeView*>&) const override
     {
-        return end == ViewEnd::ClosedByLogout ? QString() : m_loss();
+        return end == ViewEnd::ClosedByLogout && m_keeps == Keeps::Files ? QString() : m_loss();
     }
 
 private:
     const std::function<QString()> m_loss;
+    const Keeps m_keeps;
 };

@@ -686,7 +686,7 @@ INSTANTIATE_TEST_SUITE_P(, Interrupted,
                                     kInterruptionNames[int(std::get<1>(row.param))];
                          });
 
-// One click beside the right place mustn't end a night's work. A logout ends it unasked.
+// One click beside the right place mustn't end a night's work. A logout ends unasked what keeps its files.
 TEST(Runs, EndOnlyWhenTheUserAgrees)
 {
     for (const Work& work : kWorks) {
@@ -720,8 +720,9 @@ TEST(Runs, EndOnlyWhenTheUserAgrees)
             bool isReleased = false;
         } session;
         OnSessionEnds(session, user.Frame(), [](auto) { return true; });
-        EXPECT_TRUE(session.isReleased);
-        EXPECT_EQ(questions, QStringList());
+        const bool isLost = work.name == std::string_view("LiveStacking");
+        EXPECT_NE(session.isReleased, isLost);
+        EXPECT_EQ(questions.size(), isLost) << qPrintable(questions.join(u'\n'));
     }
 }
 

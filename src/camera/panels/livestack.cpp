@@ -197,9 +197,10 @@ void RegisterLiveStackPanels(CameraPanelTable& table)
 
 void RegisterLiveStackLoss(CommandTable& table, const LiveCamera& camera)
 {
-    table.Add(LayerRow{{WindowKind::Live}, [&camera](Shell&, CScopeView& view) {
-                           view.AddLayer<WorkLayer>([&camera] {
-                               return camera.State() & LiveStacking ? glossan_string("ids_endslivestack") : QString();
-                           });
-                       }});
+    table.Add(LayerRow{
+        {WindowKind::Live}, [&camera](Shell&, CScopeView& view) {
+            view.AddLayer<WorkLayer>(
+                [&camera] { return camera.State() & LiveStacking ? glossan_string("ids_endslivestack") : QString(); },
+                WorkLayer::Keeps::Nothing);
+        }});
 }
