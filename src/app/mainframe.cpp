@@ -172,8 +172,16 @@ bool CMainFrame::MayEndSession()
     Guarded([&] { may = MayClose(asked); });
     if (!may) return false;
     m_agreed = {asked.begin(), asked.end()};
+    m_hasUnaskedEnd = false;
     qApp->installEventFilter(this);
     return true;
+}
+
+// GNOME, MATE and Cinnamon tell it once when a logout ends that the user was asked about, and twice when it asks
+// nothing: that is another one, and the first was called off. Other desktops always ask.
+void CMainFrame::OnUnaskedEnd()
+{
+    if (std::exchange(m_hasUnaskedEnd, true)) ForgetAgreed();
 }
 
 void CMainFrame::CloseAgreed()

@@ -47,6 +47,7 @@ public:
     bool MayEndSession();                                  // asks the same, and closes nothing yet
     void CloseAgreed();  // when it ends: what the user was asked about, unless he has gone on working since
     void ForgetAgreed(); // it doesn't end
+    void OnUnaskedEnd(); // the desktop tells of it, and lets nobody ask
     void ActivateNext(int step);
     void FocusNextPane(int step); // the keys go to the next pane, or back to the window in front
     void SetFullScreen(bool on);
@@ -90,6 +91,7 @@ private:
     bool m_hasPlace = false; // its position on this screen was stored
     bool m_updateAsked = false;
     QList<QPointer<ChildWindow>> m_agreed; // may close when the session ends
+    bool m_hasUnaskedEnd = false;          // came since then
     QTimer m_trimTimer;                    // runs after a window has closed
     QPointer<QLabel> m_fullScreenHint;
 };

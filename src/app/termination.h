@@ -52,7 +52,7 @@ void OnSessionEnds(Session& session, Frame& frame,
                    const std::function<bool(const std::function<bool()>& isOver)>& awaitDisk)
 {
     const auto isCalledOff = [&session] { return !session.allowsInteraction(); };
-    if (isCalledOff()) return; // it may only want to know how to start the program again
+    if (isCalledOff()) return frame.OnUnaskedEnd();
     const bool mayEnd = awaitDisk(isCalledOff) && !isCalledOff() && frame.MayEndSession();
     if (isCalledOff()) return frame.ForgetAgreed();
     mayEnd ? session.release() : session.cancel();

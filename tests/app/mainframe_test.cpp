@@ -515,7 +515,13 @@ TEST_F(MainFrame, ALogoutWaitsForTheAnswerAndEndsNothingYet)
     EXPECT_EQ(logOut(true, QMessageBox::Discard), true);
     QTest::keyClick(&m_frame, Qt::Key_Shift);
     EXPECT_EQ(countAfterEnd(), 1) << "the user works on";
+    const auto endUnasked = [&] { logOut(false, QMessageBox::Discard); };
     EXPECT_EQ(logOut(true, QMessageBox::Discard), true);
+    endUnasked();
+    endUnasked();
+    EXPECT_EQ(countAfterEnd(), 1) << "it was called off, and another one asks nothing";
+    EXPECT_EQ(logOut(true, QMessageBox::Discard), true);
+    endUnasked();
     EXPECT_EQ(countAfterEnd(), 0);
 
     // While it waits for the disk, the user or another program calls it off. Then nothing is left to ask.
