@@ -1,6 +1,7 @@
 #include "widgets/dialogplace.h"
 
 #include "widgets/afterpaint.h"
+#include "widgets/gtkdialogs.h"
 #include "widgets/plaintexts.h"
 
 #include <QApplication>
@@ -88,8 +89,12 @@ WId WindowWithKeys()
 static void GiveKeysBack(QWindow& window)
 {
     if (QGuiApplication::platformName() != u"xcb"_s) return;
-    QWindow* const behind = window.transientParent();
-    if (behind && WindowWithKeys() == window.winId()) behind->requestActivate();
+    if (QWindow* next = window.transientParent(); next && WindowWithKeys() == window.winId()) {
+        QGuiApplicationPrivate::hideModalWindow(&window); // as Qt does a moment later
+        QWindow* dialog = nullptr;
+        if (QGuiApplicationPrivate::instance()->isWindowBlocked(next, &dialog)) next = dialog; // one that is still open
+        next->isVisible() ? next->requestActivate() : FocusGtkDialog();
+    }
     if (QGuiApplication::focusWindow() != &window) return;
     window.setKeyboardGrabEnabled(true);
     window.setKeyboardGrabEnabled(false);

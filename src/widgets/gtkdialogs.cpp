@@ -101,6 +101,14 @@ static void FocusWindowBehind(GtkWidget* dialog)
     if (behind) gdk_window_focus(behind, GDK_CURRENT_TIME);
 }
 
+void FocusGtkDialog()
+{
+    g_autoptr(GList) windows = gtk_window_list_toplevels();
+    for (const GList* each = windows; each; each = each->next)
+        if (GTK_IS_DIALOG(each->data) && gtk_widget_get_visible(GTK_WIDGET(each->data)))
+            gdk_window_focus(gtk_widget_get_window(GTK_WIDGET(each->data)), GDK_CURRENT_TIME);
+}
+
 // Xfce would give the dialog's keys to a floating pane.
 static void HideDialog(GtkWidget* dialog)
 {

@@ -4,6 +4,7 @@
 #include "platform/glossan/glossan.h"
 #include "silentdrive.h"
 #include "waituntil.h"
+#include "widgets/dialogplace.h"
 #include "widgets/filedialogs.h"
 
 #include <QFileDialog>
@@ -124,6 +125,33 @@ TEST(GtkDialogs, ReturnClosesThemAtOnce)
         dialog.exec();
     }
     EXPECT_TRUE(isAtOnce);
+}
+
+// Such as the question at a logout.
+TEST(GtkDialogs, HaveTheKeysAgainAfterAMessage)
+{
+    if (QGuiApplication::platformName() != u"xcb"_s) GTEST_SKIP() << "no display";
+    const DialogFitter fitter;
+    QWidget window;
+    window.show();
+    QFileDialog dialog = MakeFileDialog(&window, u"New file"_s, {QDir::homePath()});
+    QTimer::singleShot(0, &dialog, [&] {
+        EXPECT_TRUE(WaitUntil([&] { return PressInGtkDialog(dialog, {}); }));
+        QMessageBox message(&window);
+        message.setWindowTitle(u"Question"_s);
+        message.open();
+        EXPECT_TRUE(WaitUntil([&] { return PressInGtkDialog(message, {}) && message.isActiveWindow(); }));
+        // Away from the dialog: without a window manager, it would get keys that nobody has.
+        const QStringList escape{u"mousemove"_s, u"9999"_s, u"9999"_s, u"key"_s, u"Escape"_s};
+        const auto closes = [&escape](const QDialog& shown) {
+            return QProcess::execute(u"xdotool"_s, escape) == 0 && !shown.isVisible();
+        };
+        EXPECT_TRUE(WaitUntil([&] { return closes(message); }));
+        EXPECT_TRUE(WaitUntil([&] { return closes(dialog); }));
+        dialog.reject();
+    });
+    dialog.exec();
+    EXPECT_TRUE(WaitUntil([&] { return WindowWithKeys() == window.winId(); }));
 }
 
 TEST(GtkDialogs, ATypedFolderIsTakenAsItIs)
