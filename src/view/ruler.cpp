@@ -1,6 +1,7 @@
 #include "view/ruler.h"
 
 #include "base/text.h"
+#include "image/display.h"
 #include "view/scopeview.h"
 #include "view/shell.h"
 
@@ -80,7 +81,8 @@ CScopeRuler::CScopeRuler(Qt::Orientation orientation, CScopeView* view, const Ru
 QRect CScopeRuler::MarkRect() const
 {
     if (!m_mark) return {};
-    return m_horizontal ? QRect(*m_mark - 4, 0, 9, kWidth) : QRect(0, *m_mark - 4, kWidth, 9);
+    const double from = *m_mark - 4.5;
+    return (m_horizontal ? QRectF(from, 0, 9, kWidth) : QRectF(0, from, kWidth, 9)).toAlignedRect();
 }
 
 void CScopeRuler::MoveMark(std::optional<QPointF> image)
@@ -89,7 +91,8 @@ void CScopeRuler::MoveMark(std::optional<QPointF> image)
     m_mark.reset();
     if (image) {
         const QPointF client = m_view->Map().ToClient(*image);
-        m_mark = int(std::floor(m_horizontal ? client.x() : client.y()));
+        const double screen = devicePixelRatioF();
+        m_mark = (PixelBelow((m_horizontal ? client.x() : client.y()) * screen) + 0.5) / screen;
     }
     if (before == MarkRect()) return;
     update(before);
@@ -130,8 +133,8 @@ void CScopeRuler::paintEvent(QPaintEvent* event)
         painter.setRenderHint(QPainter::Antialiasing);
         painter.setPen(Qt::NoPen);
         painter.setBrush(palette().highlight());
-        const double tip = *m_mark + 0.5;
-        painter.drawPolygon(QPolygonF({at(tip - 4, kWidth - 8), at(tip + 4, kWidth - 8), at(tip, kWidth - 1)}));
+        painter.drawPolygon(
+            QPolygonF({at(*m_mark - 4, kWidth - 8), at(*m_mark + 4, kWidth - 8), at(*m_mark, kWidth - 1)}));
     }
 }
 

@@ -49,7 +49,7 @@ private:
     const bool m_horizontal;
     CScopeView* m_view;
     const RulerUnit& m_unit;
-    std::optional<int> m_mark; // in the ruler's coordinates
+    std::optional<double> m_mark; // the middle of the pixel below the pointer, in the ruler's coordinates
 };
 
 // Where the rulers meet stands their unit; nothing for pixels.

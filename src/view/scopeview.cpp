@@ -206,13 +206,16 @@ QPointF CScopeView::ClientToImage(QPointF client) const
     return QPointF(shown) * m_zoom.den / m_zoom.num;
 }
 
-// An enlarged image is painted from the middle of each pixel of the display, at whose edge may still be the one before.
+// An image is painted from the middle of each pixel of the display, at whose edge may still be the one before.
 QPointF CScopeView::PointInPixel(QPointF client) const
 {
+    const auto inPixel = [this](double place, int side) {
+        const double covered = std::min(1 / m_zoom.Ratio(), double(side)); // a single row is shown at every zoom
+        return std::max(place, PixelBelow(place + covered / 2));
+    };
     const QPointF place = ClientToImage(client);
-    if (m_zoom.num <= m_zoom.den) return place;
-    const double half = 0.5 * m_zoom.den / m_zoom.num;
-    return {std::max(place.x(), PixelBelow(place.x() + half)), std::max(place.y(), PixelBelow(place.y() + half))};
+    const QSize size = m_source->Size();
+    return {inPixel(place.x(), size.width()), inPixel(place.y(), size.height())};
 }
 
 QRectF CScopeView::GetImageRect() const

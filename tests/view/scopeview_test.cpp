@@ -1,6 +1,8 @@
 #include "image/dib.h"
+#include "image/display.h"
 #include "modal.h"
 #include "view/fakeshell.h"
+#include "view/ruler.h"
 #include "view/selectionlayer.h"
 #include "view/stillimage.h"
 
@@ -35,6 +37,29 @@ QRgb ChartColor(int x, int y)
 {
     return qRgb((x / 256 * 16 + y / 256) * 8, y & 255, x & 255);
 }
+
+// The colour of each pixel is the number of its column. Paints single ones at every zoom, as a video does that isn't
+// smoothed.
+class SharpChart : public ImageSource {
+public:
+    SharpChart() : m_image(3000, 400, 32)
+    {
+        for (int i = 0; i < m_image.Width() * m_image.Height(); ++i)
+            reinterpret_cast<uint32_t*>(m_image.EditBits())[i] = uint32_t(i % m_image.Width());
+        m_display.SetImage(m_image);
+        m_display.SetInterpolation(DisplayInterpolation::Nearest);
+    }
+    QSize Size() const override { return {m_image.Width(), m_image.Height()}; }
+    void Paint(QPainter& painter, const ViewMap& map, const QRectF& clip) override
+    {
+        PaintImage(painter, map, clip, m_display, Size());
+    }
+    PackedDib Copy(CaptureInfo*) const override { return m_image; }
+
+private:
+    PackedDib m_image;
+    DisplayImage m_display;
+};
 
 // A view of a chart in a window of 400 x 300.
 class ScopeView : public testing::Test {
@@ -126,6 +151,53 @@ TEST_F(ScopeView, KnowsThePixelThatIsPaintedBelowThePointer)
         if (pixel % 2) QTest::keyPress(&view, Qt::Key_Space); // and drags to the next one
         EXPECT_EQ(image, told) << pixel;
     }
+}
+
+// The status bar names it, and the ruler marks it.
+TEST_F(ScopeView, KnowsThePixelAtEveryZoom)
+{
+    const RulerUnit& unit = m_shell.GetRulerUnit();
+    m_view = std::make_unique<CScopeView>(ViewKind::Still, std::make_unique<SharpChart>());
+    CScopeView& view = *m_view;
+    CScopeRuler ruler(Qt::Horizontal, &view, unit);
+    view.resize(400, 300);
+    ruler.resize(400, CScopeRuler::kWidth);
+    view.show();
+    int named = 0;
+    QObject::connect(&view, &CScopeView::PointerMoved, [&named](auto point) {
+        if (point) named = int(point->x());
+    });
+    for (const Zoom zoom : {Zoom{1, 4}, Zoom{37, 100}, Zoom{2, 3}, Zoom{41, 50}, Zoom{1, 1}, Zoom{5, 4}, Zoom{3, 2},
+                            Zoom{61, 20}, Zoom{7, 1}}) {
+        view.SetZoomRatio(zoom);
+        Settle();
+        view.verticalScrollBar()->setValue(0);
+        for (int scrolled = 1; scrolled < 20; ++scrolled) {
+            SCOPED_TRACE(std::to_string(zoom.Ratio()) + ", scrolled by " + std::to_string(scrolled));
+            view.horizontalScrollBar()->setValue(scrolled);
+            const QImage painted = view.viewport()->grab().toImage();
+            const QPoint pointer(100 + scrolled, 150);
+            Move(pointer);
+            const QImage marked = ruler.grab().toImage();
+
+            const double screen = view.devicePixelRatioF();
+            const int top = int(view.GetImageRect().top() * screen) + 3, foot = marked.height() - 4;
+            const auto column = [&](int x) { return int(painted.pixel(x, top) & RGB_MASK); };
+            const int below = qRound(pointer.x() * screen);
+            EXPECT_EQ(named, column(below));
+            EXPECT_EQ(marked.pixelColor(below, foot), ruler.palette().highlight().color());
+        }
+    }
+}
+
+TEST_F(ScopeView, KnowsThePixelsOfASingleRow)
+{
+    const CScopeView& view = Show(900, 1);
+    std::optional<QPointF> image;
+    QObject::connect(&view, &CScopeView::PointerMoved, [&image](auto point) { image = point; });
+    Move({200, int(view.GetImageRect().top())});
+    ASSERT_TRUE(image);
+    EXPECT_EQ(int(image->y()), 0);
 }
 
 TEST_F(ScopeView, KnowsThePaintedPixelAtEveryZoom)
