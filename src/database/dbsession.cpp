@@ -30,9 +30,10 @@ QString RefusedCharacter(const QString& message)
 }
 
 // Replaces errors that the user can do something about by messages in plain words.
-void ExplainRefusal(const Failure& failure)
+void ExplainRefusal(const CDb& db, const Failure& failure)
 {
     if (failure.Key() != "ids_dberror"sv) return;
+    if (!db.IsOpen()) throw Failure("ids_dblost");
     const QString message = failure.Arguments().value(0);
     const auto* refusal = dynamic_cast<const CDBException*>(&failure);
     if (refusal && std::ranges::any_of(refusal->Diagnostics(), IsUnknownColumn))
@@ -54,7 +55,6 @@ void DbSession::Wait(QWidget* parent, const char* what, const std::shared_ptr<CD
     m_busy = true;
     const auto idle = qScopeGuard([this] {
         m_busy = false;
-        m_lastUse.start();
         QMetaObject::invokeMethod(
             this,
             [this] {
@@ -65,35 +65,32 @@ void DbSession::Wait(QWidget* parent, const char* what, const std::shared_ptr<CD
     WaitForServer(m_services.jobs, parent, glossan_string(what), db, m_cancelTimeoutMs, m_end, std::move(work));
 }
 
-// Servers and routers end a connection that has not been used for hours. What the user has typed since then is not to
-// be lost with it, so a new one takes its place, unless the columns have changed.
-void DbSession::RenewAfterIdling(QWidget* parent)
+// A server ends its connections when it restarts, and a router those that haven't been used for hours. What the user
+// has typed since then is not to be lost with it, so a new one takes its place.
+void DbSession::RenewIfLost(QWidget* parent)
 {
-    if (!IsOpen() || !m_lastUse.hasExpired(m_idleTimeoutMs)) return;
     const std::shared_ptr<CDb> db = m_db;
-    Wait(parent, "ids_dbwaiting", db, [db] {
-        try {
-            DbQueryInt(db->Connection(), {u"SELECT COUNT(*) FROM TBCFGPZ"_s});
-        } catch (const CDBException&) { // seen by IsOpen
-        }
-    });
+    if (db->IsOpen()) Wait(parent, "ids_dbwaiting", db, [db] { db->Answers(); });
     if (db->IsOpen()) return;
-    const std::shared_ptr<CDb> renewed = Open(parent, [settings = db->Settings()] { return ConnectDb(settings); });
-    if (!IsSameTable(renewed->Columns(), db->Columns())) return;
-    renewed->SetColumns(db->Columns()); // as the window shows them
-    m_db = renewed;
+    try {
+        const std::shared_ptr<CDb> renewed = Open(parent, [settings = db->Settings()] { return ConnectDb(settings); });
+        renewed->SetColumns(db->Columns()); // as the window shows them
+        m_db = renewed;
+    } catch (const CDBException& failure) {
+        throw Failure("ids_dblost", {}, failure.Arguments().value(0));
+    }
 }
 
 void DbSession::RunOnDb(QWidget* parent, std::function<void(CDb&)> work)
 {
-    RenewAfterIdling(parent);
-    if (!IsOpen()) throw Failure(m_db ? "ids_dblost" : "ids_dbnotconnected");
+    if (!m_db) throw Failure("ids_dbnotconnected");
+    RenewIfLost(parent);
     const std::shared_ptr<CDb> db = m_db;
     Wait(parent, "ids_dbwaiting", db, [db, work = std::move(work)] {
         try {
             work(*db);
         } catch (const Failure& failure) {
-            ExplainRefusal(failure);
+            ExplainRefusal(*db, failure);
             throw;
         }
     });
@@ -163,8 +160,9 @@ void DbSession::OnDbNew(QWidget* parent, const DbSettings& settings, const Colum
 
 void DbSession::OnDbDrop(QWidget* parent)
 {
-    if (!IsOpen() || !AskYesNo(parent, glossan_string("ids_dbdrop", {m_db->Settings().database}), DefaultAnswer::No))
+    if (!m_db || !AskYesNo(parent, glossan_string("ids_dbdrop", {m_db->Settings().database}), DefaultAnswer::No))
         return;
+    RenewIfLost(parent);
     const std::shared_ptr<CDb> db = m_db;
     OnDbDisconnect();
     Wait(parent, "ids_dbwaiting", db, [db] { DropDb(*db); });
@@ -214,9 +212,4 @@ void DbSession::Reconnect(QWidget* parent)
     const DbSettings settings = m_db->Settings();
     Connect(parent, settings);
     emit WindowWanted();
-}
-
-void DbSession::ReconnectIfLost(QWidget* parent)
-{
-    if (m_db && !m_db->IsOpen()) Reconnect(parent);
 }

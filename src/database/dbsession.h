@@ -4,7 +4,6 @@
 #include "database/core/db.h"
 
 #include <QDeadlineTimer>
-#include <QElapsedTimer>
 #include <QObject>
 
 // The program's one connection to an image database, and the way to work on it. Belongs to the window's thread.
@@ -49,7 +48,6 @@ public:
     // Inside Run. What a timer or a posted event wants of the database has to wait for Idle.
     bool IsBusy() const { return m_busy; }
     void SetCancelTimeout(int ms) { m_cancelTimeoutMs = ms; } // after which the server is given up
-    void SetIdleTimeout(int ms) { m_idleTimeoutMs = ms; }     // after which the connection may have been ended
     // The program is being terminated: the server gets no more than this time for all that it is still asked.
     void EndSoon();
 
@@ -60,9 +58,8 @@ public:
     void OnDbConnectMessage(QWidget* parent); // at start-up, if the user wants it
     void ReconnectDb(QWidget* parent);        // to the same database, with a new window
     // For a dialog that comes back after a failure, and keeps the user from the menu. When the server can't be reached,
-    // they can be called again.
+    // it can be called again.
     void Reconnect(QWidget* parent);
-    void ReconnectIfLost(QWidget* parent);
 
 signals:
     void WindowWanted();  // open the database's window, or bring it to the front
@@ -71,7 +68,7 @@ signals:
 
 private:
     void RunOnDb(QWidget* parent, std::function<void(CDb&)> work);
-    void RenewAfterIdling(QWidget* parent);
+    void RenewIfLost(QWidget* parent);
     static void AskAboutLoss(QWidget* parent, const DbLoss& loss);
     void Wait(QWidget* parent, const char* what, const std::shared_ptr<CDb>& db, std::function<void()> work);
     std::shared_ptr<CDb> Open(QWidget* parent, std::function<std::shared_ptr<CDb>()> open);
@@ -83,8 +80,7 @@ private:
     Services& m_services;
     const DbProfile m_profile;
     std::shared_ptr<CDb> m_db;
-    int m_cancelTimeoutMs = 4000, m_idleTimeoutMs = 60'000;
-    QElapsedTimer m_lastUse;
+    int m_cancelTimeoutMs = 4000;
     QDeadlineTimer m_end{QDeadlineTimer::Forever};
     bool m_busy = false;
 };

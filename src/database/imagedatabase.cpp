@@ -47,7 +47,7 @@ ImageDatabase::ImageDatabase(Services& services, CommandTable& table, const QStr
 
 void ImageDatabase::RegisterDatabaseMenu()
 {
-    const auto isOpen = [this](const Target&) { return m_session.IsOpen(); };
+    const auto hasDb = [this](const Target&) { return m_session.CurrentDb() != nullptr; };
     m_table.Add(MenuRow{kDatabaseMenu, "ids_menudatabase", 750, "view"});
     m_table.Add(MenuRow{kDatabaseSetupMenu, "ids_menudbsetup", 10, kDatabaseMenu});
     m_table.Add(Command{.id = {CommandOwner::App, 31634},
@@ -60,7 +60,7 @@ void ImageDatabase::RegisterDatabaseMenu()
                         .menu = kDatabaseSetupMenu,
                         .order = 20,
                         .run = [this](const Target& target) { m_session.OnDbDrop(target.shell.Window()); },
-                        .enabled = isOpen});
+                        .enabled = hasDb});
     m_table.Add(Command{.id = {CommandOwner::App, 31627},
                         .text = "ids_menudbconnect",
                         .menu = kDatabaseMenu,
@@ -72,7 +72,7 @@ void ImageDatabase::RegisterDatabaseMenu()
                         .menu = kDatabaseMenu,
                         .order = 110,
                         .run = [this](const Target&) { m_session.OnDbDisconnect(); },
-                        .enabled = [this](const Target&) { return m_session.CurrentDb() != nullptr; },
+                        .enabled = hasDb,
                         .icon = "network-disconnect"});
     m_table.Add(Command{.id = {CommandOwner::App, 31653},
                         .text = "ids_menudboptions",
@@ -91,7 +91,7 @@ void ImageDatabase::RegisterDatabaseMenu()
                         target.view ? OnInsertIntoDatabase(target.shell, m_session, *target.view)
                                     : InsertViewsIntoDatabase(target.shell, m_session, ViewsToInsert(target));
                     },
-                .enabled = [=](const Target& target) { return isOpen(target) && !ViewsToInsert(target).isEmpty(); },
+                .enabled = [=](const Target& target) { return hasDb(target) && !ViewsToInsert(target).isEmpty(); },
                 .icon = "server-database",
                 .alsoIn = {{"strip", 800}}});
 }

@@ -120,7 +120,7 @@ public:
     DbBlob Read(const QString& id)
     {
         const std::lock_guard lock(m_mutex);
-        if (!m_db) m_db = ConnectDb(m_settings);
+        if (!m_db || !m_db->Answers()) m_db = ConnectDb(m_settings);
         return DbReadBlob(*m_db, id);
     }
 
@@ -138,14 +138,15 @@ QStringList DbInsertImages(Shell& shell, DbSession& session, const std::vector<D
     CDbInserDlg dialog(shell.Window(), shell.GetServices(), columns, int(images.size()));
     QStringList ids;
     const auto insert = [&] {
-        session.ReconnectIfLost(shell.Window());
         try {
             ids = session.Run(shell.Window(), [columns, values = dialog.Values(), images](CDb& db) {
                 return DbInsertRecord(db, columns, values, images);
             });
         } catch (const Failure& failure) {
             if (failure.Key() != "ids_dbcolumngone"sv) throw;
-            session.Reconnect(shell.Window());
+            ChildWindow* picture = shell.ActiveWindow();
+            session.Reconnect(shell.Window()); // with a new window for the database
+            shell.Activate(picture);
             std::erase_if(columns, [existing = session.CurrentDb()->Columns()](const ColumnConfig& column) {
                 return FindColumnById(existing, column.id) < 0;
             });

@@ -5,6 +5,7 @@
 #include "database/dboptiondlg.h"
 #include "database/dbshowdlg.h"
 #include "database/odbcsource.h"
+#include "relay.h"
 #include "widgets/progressdlg.h"
 
 #include <QDialogButtonBox>
@@ -205,11 +206,19 @@ TEST_P(DbWindow, ATextThatCantBeStoredStaysInItsCell)
 
 TEST_P(DbWindow, ATextThatLostItsConnectionIsThereAfterConnecting)
 {
-    Create({{.id = u"Note"_s}});
+    Relay relay(m_server.Settings().server);
+    Create({{.id = u"Note"_s}}, relay.Address());
     AddRecords({{{u"a"_s}}});
-    EndConnections();
-    EditCell(0, 3, u"typed"_s);
-    EXPECT_NE(TakeFailures(), QString());
+    relay.Freeze(1);
+    {
+        m_database.Session().SetCancelTimeout(50);
+        const WithDialogs<CProgressDlg> cancel([&](CProgressDlg& dialog) {
+            if (relay.HoldsSomething()) dialog.reject();
+        });
+        EditCell(0, 3, u"typed"_s);
+    }
+    EXPECT_EQ(TakeFailures(), u"ids_dbnoanswer"_s);
+    relay.Thaw();
     const WithDialogs<CDbConnectDlg> logIn([&, tried = false](CDbConnectDlg& dialog) mutable {
         if (std::exchange(tried, true)) return dialog.reject();
         FieldOf<QLineEdit>(dialog, u"password"_s).setText(m_server.Settings().password);

@@ -49,7 +49,7 @@ protected:
     }
     ~DbWindowTest() override { m_shell.DeleteWindows(); }
 
-    void Create(const ColumnList& own)
+    void Create(const ColumnList& own, const QString& server = {}) // another way to the same one
     {
         ColumnList columns;
         AddFixedColumns(columns);
@@ -57,7 +57,9 @@ protected:
             if (column.caption.isEmpty()) column.caption = column.id;
             columns.push_back(column);
         }
-        m_database.Session().OnDbNew(m_shell.Window(), m_server.Settings(), columns);
+        DbSettings settings = m_server.Settings();
+        if (!server.isEmpty()) settings.server = server;
+        m_database.Session().OnDbNew(m_shell.Window(), settings, columns);
         m_shell.Window()->activateWindow(); // a progress dialog may have been in front
         ShowAllTimes();
     }

@@ -25,8 +25,13 @@ public:
 
     QString Address() const { return QStringLiteral("127.0.0.1:%1").arg(m_port); }
     void BreakAfter(qint64 bytes) { m_bytesLeft = bytes; } // then all connections end, and no more are taken
-    void Freeze() { m_frozen = true; }                     // nothing passes any more, and nobody is told
-    void Thaw() { m_frozen = false; }
+    // Nothing passes any more, and nobody is told: after so many answers of the server.
+    void Freeze(int answers = 0)
+    {
+        m_answersLeft = answers;
+        m_frozen = answers == 0;
+    }
+    void Thaw() { Freeze(-1); }
     bool HoldsSomething() const { return m_holds; } // since it was frozen
 
 private:
@@ -38,8 +43,12 @@ private:
         while (!stop.stop_requested() && m_bytesLeft > 0) {
             if (poll(sockets.data(), m_holds && m_frozen ? 0 : sockets.size(), 10) <= 0) continue;
             if ((m_holds = m_frozen.load())) continue;
-            for (size_t i = 1; i < sockets.size(); ++i)
-                if (sockets[i].revents) Pass(sockets[i].fd, sockets[i % 2 ? i + 1 : i - 1].fd);
+            for (size_t i = 1; i < sockets.size(); ++i) {
+                if (!sockets[i].revents) continue;
+                const bool isAnswer = i % 2 == 0;
+                Pass(sockets[i].fd, sockets[isAnswer ? i - 1 : i + 1].fd);
+                if (isAnswer && --m_answersLeft == 0) m_frozen = true;
+            }
             if (!sockets[0].revents) continue;
             sockets.push_back({accept(m_listener, nullptr, nullptr), POLLIN});
             sockets.push_back({socket(AF_INET, SOCK_STREAM, 0), POLLIN});
@@ -65,6 +74,7 @@ private:
     const uint16_t m_serverPort;
     uint16_t m_port = 0;
     std::atomic<qint64> m_bytesLeft = INT64_MAX;
+    std::atomic<int> m_answersLeft = -1;
     std::atomic<bool> m_frozen = false, m_holds = false;
     std::jthread m_thread;
 };

@@ -221,7 +221,7 @@ TEST_P(SessionOnServer, AServerThatDoesNotAnswerIsGivenUp)
         const auto logIn = LogIn(relayed);
         session.OnDbConnect(&window);
     }
-    relay->Freeze();
+    relay->Freeze(1);
     {
         session.SetCancelTimeout(50);
         const WithDialogs<CProgressDlg> cancel([&](CProgressDlg& dialog) {
@@ -229,14 +229,14 @@ TEST_P(SessionOnServer, AServerThatDoesNotAnswerIsGivenUp)
         });
         EXPECT_EQ(FailureKeyOf([&] { WriteSmall(1); }), "ids_dbnoanswer");
     }
-    EXPECT_EQ(FailureKeyOf([&] { WriteSmall(1); }), "ids_dblost");
-
-    const std::weak_ptr<CDb> givenUp = session.CurrentDb();
+    const std::shared_ptr<CDb> last = session.CurrentDb(); // so that it is closed here, not while the test program ends
+    relay->Thaw();
+    EXPECT_EQ(FailureKeyOf([&] { WriteSmall(1); }), "ids_dbgone") << "it answers again, and has no records";
+    relay.reset();
+    EXPECT_EQ(FailureKeyOf([&] { WriteSmall(2); }), "ids_dblost");
     const auto logIn = LogIn(settings);
     session.OnDbConnect(&window);
     EXPECT_TRUE(session.IsOpen());
-    const std::shared_ptr<CDb> last = givenUp.lock(); // so that it is closed here, not while the test program ends
-    relay.reset();
     EXPECT_TRUE(WaitUntil([&] { return last.use_count() == 1; }));
 }
 

@@ -203,32 +203,46 @@ TEST_P(StoredImages, RecordDialogComesBackUntilItsRecordIsStored)
             note.setText(u"typed"_s);
             DbDeleteColumn(Other(), kFixedColumns);
         }
-        if (times == 3) EndConnections();
-        times < 5 ? dialog.accept() : dialog.reject();
+        times < 4 ? dialog.accept() : dialog.reject();
     });
     ::Run(*m_table.Find({CommandOwner::View, 31648}), Front());
     Settle();
-    EXPECT_GE(times, 3); // and once more, unless the lost connection was noticed before OK
-    EXPECT_EQ(m_shell.failures.value(1), u"ids_dbfieldgone"_s);
-    EXPECT_EQ(m_shell.failures.size(), 3);
+    EXPECT_EQ(TakeFailures(), u"ids_dberror ids_dbfieldgone"_s);
     EXPECT_FALSE(view.Still()->IsModified());
+    EXPECT_EQ(Front().view, &view) << "the database has a new window, which must not cover it";
+    m_shell.Activate(&Frame());
     EXPECT_EQ(CountRows(Other(), "TBIMGTX"), 1);
     Do(Refresh);
     EXPECT_EQ(Cells(3), u"typed"_s);
 }
 
-TEST_P(StoredImages, AConnectionThatEndedWhileIdleCostsNothingTyped)
+TEST_P(StoredImages, AServerThatWasRestartedIsNotNoticed)
 {
     Create({{.id = u"Note"_s}});
-    AddRecords({{{.value = u"old"_s}}});
     const CDbFrame* frame = &Frame();
-    m_database.Session().SetIdleTimeout(0);
+    const CScopeView& view = OpenNew(4);
+    EndConnections();
+    Insert({{u"Note"_s, u"old"_s}});
+    EXPECT_EQ(Front().view, &view);
+    EXPECT_FALSE(view.Still()->IsModified());
+
+    m_shell.Activate(&Frame());
     EndConnections();
     EditCell(0, 3, u"typed"_s);
-    EXPECT_EQ(TakeFailures(), QString());
-    EXPECT_EQ(&Frame(), frame);
+    EndConnections();
     Do(Refresh);
     EXPECT_EQ(Cells(3), u"typed"_s);
+    List().SelectRow(0);
+    const QList<ChosenImage> chosen = Frame().SelectedImages(); // for a report
+    ASSERT_EQ(chosen.size(), 1);
+    for (Progress progress; int width : {4, 4}) {
+        EXPECT_EQ(chosen[0].load(progress).image.Width(), width);
+        EndConnections();
+    }
+    EXPECT_EQ(&Frame(), frame);
+    Do(Drop);
+    EXPECT_THROW(CountRows(Other(), "TBMAINZY"), CDBException);
+    EXPECT_EQ(TakeFailures(), QString());
 }
 
 TEST_P(StoredImages, StayUnsavedWhenTheServerGoesAway)
@@ -241,7 +255,7 @@ TEST_P(StoredImages, StayUnsavedWhenTheServerGoesAway)
     CScopeView& view = OpenNew(4);
     relay.BreakAfter(300);
     Insert({});
-    EXPECT_EQ(m_shell.failures.size(), 1);
+    EXPECT_EQ(TakeFailures(), u"ids_dblost"_s);
     EXPECT_TRUE(view.Still()->IsModified());
     EXPECT_FALSE(view.Still()->GetSaveBack());
     EXPECT_EQ(CountRows(Other(), "TBMAINZY") + CountRows(Other(), "TBIMGTX"), 0);

@@ -86,10 +86,10 @@ public:
             GetServices().jobs.Run(
                 this, [released](Progress&) { return released.wait(), true; }, [](auto) {});
     }
-    // Nor does the server answer what it is asked from now on.
+    // Nor does the server answer what it is asked from now on, except whether it is still there.
     void AskServer(const std::function<void()>& ask)
     {
-        Archive().network.Freeze();
+        Archive().network.Freeze(1);
         ask();
         ProcessPostedEvents();
     }

@@ -102,6 +102,15 @@ bool CDb::IsOpen() const
     return m_connection->IsOpen();
 }
 
+bool CDb::Answers()
+{
+    try {
+        DbQueryInt(*m_connection, {u"SELECT COUNT(*) FROM TBCFGPZ"_s});
+    } catch (const CDBException&) { // seen by IsOpen
+    }
+    return IsOpen();
+}
+
 ColumnList CDb::Columns() const
 {
     const std::lock_guard lock(m_mutex);

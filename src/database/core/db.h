@@ -37,7 +37,8 @@ public:
     const DbSettings& Settings() const { return m_settings; }
     DbmsFamily Family() const { return m_settings.Family(); }
     CDatabase& Connection() { return *m_connection; }
-    bool IsOpen() const; // false once the server has gone
+    bool IsOpen() const; // false once a statement has found the server gone
+    bool Answers();      // asks the server whether the connection still holds
 
     ColumnList Columns() const; // in the table's order
     void SetColumns(ColumnList columns);
