@@ -41,6 +41,16 @@ void ExplainRefusal(const CDb& db, const Failure& failure)
     if (const QString character = RefusedCharacter(message); !character.isEmpty())
         throw Failure("ids_dbcharacter", {character}, message);
 }
+
+bool IsImageDatabase(CDb& db)
+{
+    try {
+        db.LoadSchema();
+        return true;
+    } catch (const Failure&) {
+        return false;
+    }
+}
 } // namespace
 
 DbSession::DbSession(Services& services, const QString& userId)
@@ -151,7 +161,12 @@ void DbSession::OnDbNew(QWidget* parent, const DbSettings& settings, const Colum
     // In two steps, since only work on an open connection can be cancelled.
     const std::shared_ptr<CDb> db = Open(parent, [settings] { return OpenNewDb(settings); });
     Wait(parent, "ids_dbcreating", db, [db, columns] {
-        CreateDbTables(*db, columns);
+        try {
+            CreateDbTables(*db, columns);
+        } catch (const CDBException&) {
+            if (IsImageDatabase(*db)) throw Failure("ids_dbexists", {db->Settings().database});
+            throw;
+        }
         db->LoadSchema();
     });
     MakeCurrent(db);

@@ -126,7 +126,7 @@ TEST_P(SessionOnServer, AFailedNewLeavesTheConnectionOnItsDatabase)
 {
     const DbSettings own = TestDb(GetParam()).Settings();
     session.OnDbNew(&window, own, ColumnsOfEveryKind());
-    EXPECT_THROW(session.OnDbNew(&window, settings, ColumnsOfEveryKind()), CDBException); // it has its tables
+    EXPECT_EQ(FailureKeyOf([&] { session.OnDbNew(&window, settings, ColumnsOfEveryKind()); }), "ids_dbexists");
     EXPECT_EQ(closed.count(), 0);
     EXPECT_EQ(LoadDbSettings(profile).database, settings.database);
 
@@ -134,6 +134,20 @@ TEST_P(SessionOnServer, AFailedNewLeavesTheConnectionOnItsDatabase)
     EXPECT_EQ(session.CurrentDb()->Settings().database, own.database);
     EXPECT_EQ(closed.count(), 1);
     EXPECT_EQ(shown.count(), 2);
+}
+
+TEST_P(SessionOnServer, NewTellsThatItExistsAlsoToWhoMayCreateNone)
+{
+    DbSettings lab = settings;
+    lab.user = settings.database.toLower();
+    const bool postgres = GetParam() == FamilyPostgreSql;
+    const QStringList statements =
+        postgres
+            ? QStringList{u"CREATE USER %1 PASSWORD '%2'"_s, u"GRANT SELECT ON ALL TABLES IN SCHEMA public TO %1"_s}
+            : QStringList{u"CREATE USER %1 IDENTIFIED BY '%2'"_s, u"GRANT SELECT ON "_s + lab.database + u".* TO %1"_s};
+    for (const QString& statement : statements)
+        other->Connection().Execute({QString(statement).replace(u"%1"_s, lab.user).replace(u"%2"_s, lab.password)});
+    EXPECT_EQ(FailureKeyOf([&] { session.OnDbNew(&window, lab, ColumnsOfEveryKind()); }), "ids_dbexists");
 }
 
 TEST_P(SessionOnServer, DropsOnlyAfterYes)

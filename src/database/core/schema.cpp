@@ -69,25 +69,6 @@ private:
     QStringList m_undo;
 };
 
-bool SaysDatabaseExists(const CDBException& failure, DbmsFamily family)
-{
-    return std::ranges::any_of(failure.Diagnostics(), [family](const CDBException::Diagnostic& each) {
-        return family == FamilyPostgreSql ? each.state == "42P04"_L1
-                                          : each.native == (family == FamilyMySql ? 1007 : 1801);
-    });
-}
-
-void CreateDbDatabase(const DbSettings& settings)
-{
-    if (!DialectOf(settings.Family()).createsDatabase) return;
-    const std::unique_ptr<CDatabase> connection = OpenDbConnection(settings, WithDatabase::No);
-    try {
-        connection->Execute({"CREATE DATABASE "_L1 + QuoteIdentifier(settings.database, settings.Family())});
-    } catch (const CDBException& failure) {
-        if (!SaysDatabaseExists(failure, settings.Family())) throw;
-    }
-}
-
 // A server that drops the end of a name would have a column that its row in TBCFGPZ doesn't fit.
 void CheckIdLength(const ColumnConfig& column, DbmsFamily family)
 {
@@ -179,8 +160,21 @@ QStringList FilesOfColumn(CDb& db, const ColumnConfig& column)
 
 std::shared_ptr<CDb> OpenNewDb(const DbSettings& settings)
 {
-    CreateDbDatabase(settings);
-    return std::make_shared<CDb>(settings, OpenDbConnection(settings, WithDatabase::Yes));
+    std::exception_ptr refusal; // it may be there already, also for a user who may make none
+    if (DialectOf(settings.Family()).createsDatabase) {
+        const std::unique_ptr<CDatabase> server = OpenDbConnection(settings, WithDatabase::No);
+        try {
+            server->Execute({"CREATE DATABASE "_L1 + QuoteIdentifier(settings.database, settings.Family())});
+        } catch (const CDBException&) {
+            refusal = std::current_exception();
+        }
+    }
+    try {
+        return std::make_shared<CDb>(settings, OpenDbConnection(settings, WithDatabase::Yes));
+    } catch (const CDBException&) {
+        if (refusal) std::rethrow_exception(refusal);
+        throw;
+    }
 }
 
 void CreateDbTables(CDb& db, const ColumnList& columns)
