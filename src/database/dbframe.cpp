@@ -100,13 +100,10 @@ void CDbFrame::ConnectToolBar()
 
 // ---- Posted work
 
-// Of queries, and of fills, only the last is done. Both replace the rows, so what is being typed is written before.
+// Of queries, and of fills, only the last is done.
 void CDbFrame::Post(Work kind, std::function<void()> work)
 {
-    if (kind != Work::Change) {
-        m_list->EndEdit(true);
-        std::erase_if(m_posted, [kind](const auto& posted) { return posted.first == kind; });
-    }
+    if (kind != Work::Change) std::erase_if(m_posted, [kind](const auto& posted) { return posted.first == kind; });
     m_posted.emplace_back(kind, std::move(work));
     QMetaObject::invokeMethod(this, &CDbFrame::DoPostedWork, Qt::QueuedConnection);
 }

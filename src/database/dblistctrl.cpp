@@ -4,7 +4,7 @@
 #include "platform/glossan/glossan.h"
 #include "widgets/messages.h"
 #include "widgets/plaintexts.h"
-#include "widgets/progressdlg.h"
+#include "widgets/timefield.h"
 
 #include <QApplication>
 #include <QContextMenuEvent>
@@ -175,12 +175,18 @@ void CDbListCtrl::paintEvent(QPaintEvent* event)
     painter.drawText(viewport()->rect(), Qt::AlignCenter | Qt::TextWordWrap, m_emptyText);
 }
 
-// What was selected stays so: a page is also filled anew when its window gets another height.
+// What was selected stays so, and a cell stays open with all that was typed: a page is also filled anew when its window
+// gets another height.
 void CDbListCtrl::ShowRecords(std::vector<DbRecord> records, const DbFormats& formats)
 {
-    const auto refused = m_refused;
-    EndEdit(false);
-    m_refused = refused;
+    const int edited = m_editor ? m_records[m_editedCell.row()].id : 0, editedColumn = m_editedCell.column();
+    if (const auto kept = std::ranges::find(records, edited, &DbRecord::id); kept != records.end()) {
+        const int column = FindColumnByListIndex(editedColumn);
+        kept->values[column] = m_records[m_editedCell.row()].values[column]; // below the editor, no other was seen
+    } else {
+        EndEdit(true);
+        if (m_editor) CloseEditor(); // a refused value comes back with its record
+    }
     std::set<int> selected;
     for (const DbRecord& record : SelectedRecords())
         selected.insert(record.id);
@@ -197,7 +203,9 @@ void CDbListCtrl::ShowRecords(std::vector<DbRecord> records, const DbFormats& fo
         addTopLevelItem(item);
         item->setSelected(selected.contains(record.id));
         if (record.id == current) setCurrentItem(item, cell.column(), QItemSelectionModel::NoUpdate);
+        if (record.id == edited) m_editedCell = indexFromItem(item, editedColumn);
     }
+    if (m_editor) return PlaceEditor();
     OpenRefused();
     if (m_editor && hasFocus()) m_editor->setFocus();
 }
@@ -272,20 +280,56 @@ void CDbListCtrl::keyPressEvent(QKeyEvent* event)
 
 // ---- Editing in place
 
-void CDbListCtrl::BeginEdit(int row, int listColumn)
+bool CDbListCtrl::CanEdit(int listColumn) const
+{
+    const int column = FindColumnByListIndex(listColumn);
+    return column >= kFixedColumns && m_columns[column].kind != KindFile;
+}
+
+void CDbListCtrl::BeginEdit(int row, int listColumn, Qt::FocusReason reason)
 {
     EndEdit(true);
-    const int column = FindColumnByListIndex(listColumn);
-    if (column < kFixedColumns || m_columns[column].kind == KindFile) return;
+    if (!CanEdit(listColumn)) return;
     const QPersistentModelIndex cell = model()->index(row, listColumn);
     if (m_editor && m_editedCell == cell) return m_editor->setFocus();
     if (m_refused && !GivesUpRefused()) return;
     if (!cell.isValid()) return; // the page was filled anew below the question
+    const int column = FindColumnByListIndex(listColumn);
     const ColumnKind kind = m_columns[column].kind;
     const QVariant value = m_records[row].values.value(column);
     OpenEditor(row, listColumn, IsTypedKind(kind) ? GetDbEditText(kind, value) : value);
     m_valueBefore = GetEditorValue(*m_editor, kind);
-    m_editor->setFocus();
+    if (auto* date = qobject_cast<TimeField*>(m_editor))
+        connect(date, &TimeField::DateTyped, this, &CDbListCtrl::AcceptProposal);
+    m_editor->setFocus(reason);
+}
+
+// As the cells are read; invalid beyond the page.
+QModelIndex CDbListCtrl::NextToEdit(const QModelIndex& cell, int step) const
+{
+    const int columns = columnCount(), cells = columns * topLevelItemCount();
+    for (int next = cell.row() * columns + header()->visualIndex(cell.column()) + step; next >= 0 && next < cells;
+         next += step)
+        if (const int column = header()->logicalIndex(next % columns); CanEdit(column))
+            return model()->index(next / columns, column);
+    return {};
+}
+
+void CDbListCtrl::EditNext(bool forward)
+{
+    const QModelIndex cell = NextToEdit(m_editedCell, forward ? 1 : -1);
+    m_refused.reset();
+    EndEdit(true);
+    if (cell.isValid()) BeginEdit(cell.row(), cell.column(), forward ? Qt::TabFocusReason : Qt::BacktabFocusReason);
+}
+
+// The picker of an empty cell proposes the present: Enter accepts that, and so does whoever types it. A click elsewhere
+// and Tab don't.
+void CDbListCtrl::AcceptProposal()
+{
+    const int column = FindColumnByListIndex(m_editedCell.column());
+    if (IsDateKind(m_columns[column].kind) && !m_records[m_editedCell.row()].values.value(column).isValid())
+        m_valueBefore.clear();
 }
 
 void CDbListCtrl::OpenEditor(int row, int listColumn, const QVariant& value)
@@ -337,7 +381,7 @@ bool CDbListCtrl::GivesUpRefused()
 // Over its cell; a date needs all of its digits seen, however narrow the column is.
 void CDbListCtrl::PlaceEditor()
 {
-    if (!m_editor) return;
+    if (!m_editor || !m_editedCell.isValid()) return;
     QRect place = visualRect(m_editedCell);
     if (IsDateKind(m_columns[FindColumnByListIndex(m_editedCell.column())].kind)) {
         place.setWidth(std::max(place.width(), m_editor->sizeHint().width()));
@@ -352,6 +396,14 @@ void CDbListCtrl::scrollContentsBy(int dx, int dy)
     PlaceEditor();
 }
 
+void CDbListCtrl::CloseEditor()
+{
+    QWidget* editor = std::exchange(m_editor, nullptr);
+    if (editor->hasFocus()) setFocus();
+    editor->hide();
+    editor->deleteLater();
+}
+
 void CDbListCtrl::EndEdit(bool commit)
 {
     if (!m_editor) return;
@@ -360,10 +412,7 @@ void CDbListCtrl::EndEdit(bool commit)
     const QVariant entered = GetEditorValue(*m_editor, kind);
     if (commit && m_refused && entered == m_refused->entered) return;
     m_refused.reset();
-    QWidget* editor = std::exchange(m_editor, nullptr);
-    if (editor->hasFocus()) setFocus();
-    editor->hide();
-    editor->deleteLater();
+    CloseEditor();
     const bool isKnownKind = std::ranges::count(kColumnKinds, kind) > 0;
     const DbRecord& record = m_records[m_editedCell.row()];
     if (commit && isKnownKind && entered != m_valueBefore)
@@ -372,18 +421,15 @@ void CDbListCtrl::EndEdit(bool commit)
 
 bool CDbListCtrl::OnEditorEvent(QEvent& event)
 {
-    // Not when the focus goes to the editor's own list, calendar or menu, or to the dialog that waits for the server:
-    // it stores the cell before while the user has begun with this one.
-    const bool comesBack = QApplication::activePopupWidget() || CProgressDlg::IsWaiting();
+    // Not when the focus goes to the editor's own list, calendar or menu, or to a dialog: the server may still have the
+    // cell before, and a question about it, while the user has begun with this one.
+    const bool comesBack = QApplication::activePopupWidget() || QApplication::activeModalWidget();
     if (event.type() == QEvent::FocusOut && !comesBack) EndEdit(true);
     if (event.type() != QEvent::KeyPress) return false;
     const int key = static_cast<QKeyEvent&>(event).key();
-    const int column = FindColumnByListIndex(m_editedCell.column());
-    const bool isDate = IsDateKind(m_columns[column].kind);
-    const bool isTab = !isDate && (key == Qt::Key_Tab || key == Qt::Key_Backtab); // in a date it goes to the month
-    if (key != Qt::Key_Return && key != Qt::Key_Enter && key != Qt::Key_Escape && !isTab) return false;
-    // The picker of an empty cell proposes the present: Enter accepts that, a click elsewhere doesn't.
-    if (isDate && !m_records[m_editedCell.row()].values.value(column).isValid()) m_valueBefore.clear();
+    if (key == Qt::Key_Tab || key == Qt::Key_Backtab) return EditNext(key == Qt::Key_Tab), true;
+    if (key != Qt::Key_Return && key != Qt::Key_Enter && key != Qt::Key_Escape) return false;
+    AcceptProposal();
     m_refused.reset();
     EndEdit(key != Qt::Key_Escape);
     return true;

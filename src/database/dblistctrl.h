@@ -22,7 +22,7 @@ public:
     const DbRecord* FindRecord(int id) const;                        // null when it isn't on the page
     std::vector<DbRecord> SelectedRecords() const;                   // from top to bottom
 
-    void BeginEdit(int row, int listColumn);
+    void BeginEdit(int row, int listColumn, Qt::FocusReason reason = Qt::OtherFocusReason);
     void EndEdit(bool commit);                   // keeps a refused value open that is still unchanged
     QWidget* Editor() const { return m_editor; } // null while no cell is edited
     // The value can't be stored: the cell opens again with it. There it stays, also when the page is filled anew, until
@@ -63,6 +63,10 @@ private:
     int FindColumnByListIndex(int shown) const { return m_shown.value(shown, -1); }
     int ShownAt(int column) const { return int(m_shown.indexOf(column)); } // -1: hidden
     void OpenCell(const QModelIndex& cell);
+    bool CanEdit(int listColumn) const;
+    QModelIndex NextToEdit(const QModelIndex& cell, int step) const;
+    void EditNext(bool forward);
+    void AcceptProposal();
     int UsableWidth() const;
     void ApplyColumnWidths();
     bool OnHeaderEvent(QEvent& event);
@@ -70,6 +74,7 @@ private:
     void OnHeaderEndDrag();
     bool OnEditorEvent(QEvent& event);
     void OpenEditor(int row, int listColumn, const QVariant& value);
+    void CloseEditor();
     void OpenRefused();
     bool GivesUpRefused();
     void PlaceEditor();

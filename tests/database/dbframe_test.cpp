@@ -134,8 +134,7 @@ TEST_P(DbWindow, CellsAreEditedInPlace)
     EditCell(0, 4, u"5"_s, Qt::Key_Escape);
     ClickCell(0, 3);
     QTest::keyClicks(List().Editor(), u"?"_s);
-    Do(Refresh); // ends the edit
-    ClickCell(0, 3);
+    Do(Refresh); // leaves it open
     QTest::keyClicks(List().Editor(), u"!"_s);
     ClickCell(0, 9); // and so does a click into another cell
     auto* choice = qobject_cast<QComboBox*>(List().Editor());
@@ -253,7 +252,7 @@ TEST_P(DbWindow, TheKeysDoInTheListWhatAClickAndADoubleClickDo)
     strike({Qt::Key_Up, Qt::Key_F2}); // it goes on from there
     ASSERT_TRUE(List().Editor());
     QTest::keyClicks(List().Editor(), u"?"_s);
-    QTest::keyClick(List().Editor(), Qt::Key_Tab);
+    QTest::keyClick(List().Editor(), Qt::Key_Return);
     EXPECT_TRUE(List().hasFocus());
     Settle();
     EXPECT_EQ(Cells(3), u"a?|b!"_s);
@@ -263,6 +262,82 @@ TEST_P(DbWindow, TheKeysDoInTheListWhatAClickAndADoubleClickDo)
     strike({Qt::Key_Down, Qt::Key_Right, Qt::Key_Right, Qt::Key_Return}); // there is no column beyond the last
     ASSERT_EQ(opened.size(), 1);
     EXPECT_EQ(opened[0], QVariantList({2, 4}));
+    EXPECT_EQ(TakeFailures(), QString());
+}
+
+TEST_P(DbWindow, TabGoesOnInTheNextCellThatCanBeEdited)
+{
+    Create({{.id = u"Note"_s},
+            {.kind = KindFile, .id = u"Doc"_s},
+            {.id = u"Hidden"_s},
+            {.kind = KindDate, .id = u"Day"_s},
+            {.id = u"Stain"_s, .valueList = u"red;green"_s},
+            {.kind = KindSmallInt, .id = u"N"_s}});
+    AddRecords({{{u"a"_s}, {}, {u"kept"_s}, {}, {u"red"_s}, {1}}, {{u"b"_s}, {}, {}, {}, {}, {2}}});
+    PointAtHeader(5);
+    Do(HideColumn);
+    List().activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&List()));
+    ClickCell(0, 3);
+    const auto type = [&](const QString& text, Qt::Key key = Qt::Key_Tab) {
+        QTest::keyClicks(QApplication::focusWidget(), text);
+        QTest::keyClick(QApplication::focusWidget(), key);
+        Settle();
+    };
+    type(u"!"_s);
+    type({}); // the date that is proposed stays out
+    type(u"blue"_s);
+    type(u"7x"_s);
+    EXPECT_EQ(TakeFailures(), u"ids_integerinvalid"_s);
+    type({}, Qt::Key_Backspace);
+    type({});
+    type(u"c"_s, Qt::Key_Backtab); // in the next record, and back
+    type(u"8"_s);
+    type(u"d"_s, Qt::Key_Return);
+    EXPECT_EQ(Cells(3) + Cells(5) + Cells(6) + Cells(7), u"a!|d|blue|8|2"_s);
+
+    ClickCell(0, 5);
+    type(QDate::currentDate().toString(Qt::ISODate)); // unless it is typed
+    EXPECT_EQ(Cells(5), QDate::currentDate().toString(Qt::ISODate) + u'|');
+
+    ClickCell(1, 7);
+    type(u"3"_s); // the last one
+    EXPECT_TRUE(List().hasFocus());
+    EXPECT_EQ(Cells(7), u"8|23"_s);
+    EXPECT_EQ(TakeFailures(), QString());
+}
+
+TEST_P(DbWindow, TheNextCellStaysOpenWhateverBecomesOfTheLast)
+{
+    Create({{.id = u"Note"_s}, {.id = u"Stain"_s}});
+    AddRecords({{{u"a"_s}, {u"red"_s}}, {{u"ab"_s}, {u"red"_s}}});
+    ClickHeader(3);
+    const auto type = [&](const QString& text, Qt::Key key) {
+        List().activateWindow(); // as desktops do after a question
+        ASSERT_TRUE(QTest::qWaitForWindowActive(&List()));
+        QTest::keyClicks(QApplication::focusWidget(), text);
+        QTest::keyClick(QApplication::focusWidget(), key);
+        Settle();
+    };
+    ClickCell(0, 3);
+    type(u"z"_s, Qt::Key_Tab);
+    QTest::keyClicks(QApplication::focusWidget(), u"blu"_s);
+    WriteCellValue(Other(), 1, 4, u"theirs"_s, u"red"_s);
+    Do(Refresh); // sorts the record to the end
+    type(u"e"_s, Qt::Key_Return);
+    EXPECT_EQ(m_questions, QStringList{glossan_string("ids_dbcellchanged", {u"Stain"_s, u"theirs"_s})});
+    EXPECT_EQ(Cells(3) + u' ' + Cells(4), u"ab|az red|blue"_s);
+
+    for (const bool agrees : {false, true}) {
+        WriteCellValue(Other(), 2, 3, agrees ? u"new"_s : u"theirs"_s, DbReadRecords(Other(), {2}).at(0).values[3]);
+        m_agrees = agrees;
+        m_questions.clear();
+        ClickCell(0, 3);
+        type(u"mine"_s, Qt::Key_Tab);
+        EXPECT_EQ(m_questions.size(), 1);
+        type(agrees ? u"yes"_s : u"no"_s, Qt::Key_Return);
+        EXPECT_EQ(DbReadRecords(Other(), {2}).at(0).values[4], agrees ? u"yes"_s : u"no"_s);
+    }
     EXPECT_EQ(TakeFailures(), QString());
 }
 

@@ -221,6 +221,7 @@ private:
 
     std::shared_ptr<CDb> m_other;
     WithDialogs<QMessageBox> m_answers{[this](QMessageBox& box) {
+        if (!box.isActiveWindow()) return; // nobody answers before it has the keys
         m_questions << box.text();
         (m_agrees || box.text() == m_agreesTo ? box.button(QMessageBox::Yes) : box.defaultButton())->click();
     }};
