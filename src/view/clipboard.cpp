@@ -76,7 +76,7 @@ NewImage SelectedPart(const CScopeView& view)
 PackedDib WithMeasurements(const CScopeView& view, const PackedDib& part)
 {
     if (!view.HasMeasurements()) return part;
-    const ExportOptions options{.layers = {LayerOrder::Measurements}, .isForPage = true};
+    const ExportOptions options{.layers = {LayerOrder::Measurements}, .isForPage = true, .asSeen = true};
     return view.BurnMeasurements(part, options, {.origin = -view.SelectedPixels().value_or(QRect()).topLeft()});
 }
 
@@ -97,7 +97,7 @@ void Copy(const CScopeView& view)
 {
     const NewImage part = SelectedPart(view);
     if (part.image.IsNull()) throw Failure("ids_noimage");
-    QGuiApplication::clipboard()->setMimeData(new CopiedMime(part, part.image));
+    QGuiApplication::clipboard()->setMimeData(new CopiedMime(part, WithMeasurements(view, part.image)));
 }
 
 void Copy(const CScopeView& view, const QString& format, const QByteArray& data)

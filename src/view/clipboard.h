@@ -8,10 +8,10 @@ class QMimeData;
 // forms for others. Those are only made when somebody asks for them.
 void CopyToClipboard(const NewImage& picture);
 
-// The selected part of a view's picture, or all of it.
+// The selected part of a view's picture, or all of it. Other programs get it with its measurements.
 void Copy(const CScopeView& view);
 
-// Something else that this program pastes. Others get that part of the picture, with its measurements.
+// The same for other programs, with something else that this one pastes in the picture's place.
 void Copy(const CScopeView& view, const QString& format, const QByteArray& data);
 bool HasCopied(const QString& format); // without asking another program what it has copied, which can take long
 

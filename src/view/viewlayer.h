@@ -24,6 +24,7 @@ struct ExportOptions {
     std::optional<int> labelSize;             // in points; none: by the picture's height and the user's settings
     std::optional<QFont::Weight> labelWeight; // none: by the user's settings
     bool isForPage = false;                   // of a document: no line is too thin to be seen there
+    bool asSeen = false;                      // without what the user has hidden
 };
 
 // Ways in which what a view shows comes to its end.

@@ -424,14 +424,14 @@ static void DrawHandles(ShapePainter& painter, const Mobj& object)
     }
 }
 
-void CMeasureDoc::Draw(ShapePainter& painter, const QRectF& visible, Part part) const
+void CMeasureDoc::Draw(ShapePainter& painter, const QRectF& visible, Part part, bool withHidden) const
 {
     const auto isMoving = [this](const Mobj* object) { return IsBeingEdited(*object); };
     const auto isWanted = [part](bool moving) { return part == Part::All || moving == (part == Part::Moving); };
     const QFont font = painter.ForSaving() ? painter.Painter().font() : m_labelFont;
     const double letter = QFontInfo(font).pixelSize() / painter.Zoom();
     for (const auto& layer : m_layers) {
-        if (!layer->m_visible && !painter.ForSaving()) continue;
+        if (!layer->m_visible && !withHidden) continue;
         for (const auto& object : layer->m_objects) {
             const bool isShown = !painter.ForSaving() || layer->IsFinished(*object);
             if (!isShown || !isWanted(isMoving(object.get())) || !MayBeSeen(*object, visible, letter)) continue;

@@ -110,9 +110,9 @@ public:
     bool IsBeingEdited(const Mobj& object) const { return object.isBeingEdited || &object == m_toolObject; }
     std::vector<const Mobj*> Moving() const;
 
-    // Into a saved picture it also draws the hidden layers, and it uses the painter's font.
+    // Into a saved picture it uses the painter's font.
     enum class Part { All, Static, Moving };
-    void Draw(ShapePainter& painter, const QRectF& visible, Part part = Part::All) const;
+    void Draw(ShapePainter& painter, const QRectF& visible, Part part = Part::All, bool withHidden = false) const;
 
 signals:
     void Changed(const MeasureChange& change);

@@ -308,12 +308,18 @@ void MeasureLayer::Paint(QPainter& painter, const ViewMap& map, const ExportOpti
     else
         m_staticPicture = {};
     const QRectF all(painter.viewport());
-    painter.setFont(saved ? SavedLabelFont(m_measuring.Settings(), m_shell.GetServices().profile, all.height(), *saved)
-                          : m_doc.LabelFont());
+    if (saved) { // in a copied area, labels aren't smaller than in the part of the image in which it was marked
+        const double seen =
+            std::min<double>(m_view.viewport()->height() / m_view.Map().scale, m_view.Source().Size().height());
+        const double height = std::max(all.height(), seen * map.scale);
+        painter.setFont(SavedLabelFont(m_measuring.Settings(), m_shell.GetServices().profile, height, *saved));
+    } else {
+        painter.setFont(m_doc.LabelFont());
+    }
     ShapePainter shapes(painter, map.scale, map.origin, saved != nullptr,
                         saved && saved->isForPage ? ThinnestPrintedLine(all) : 1);
     m_doc.Draw(shapes, map.ToImage(saved ? all : QRectF(m_view.viewport()->rect())),
-               isWorking ? CMeasureDoc::Part::Moving : CMeasureDoc::Part::All);
+               isWorking ? CMeasureDoc::Part::Moving : CMeasureDoc::Part::All, saved && !saved->asSeen);
     if (!saved) m_tool->DrawRubberBand(shapes);
 }
 

@@ -343,6 +343,30 @@ TEST_F(MeasureTest, OtherProgramsGetThePictureOfCopiedObjects)
     EXPECT_EQ(DocOf(view).GetObjectCount(), 1);
 }
 
+TEST_F(MeasureTest, OtherProgramsGetAMarkedAreaAsItIsSeen)
+{
+    CScopeView& view = Open({.image = Gray(2000, 1500)});
+    Copy(view);
+    EXPECT_EQ(SeenByOthers(), ImageFromDib(Gray(2000, 1500)));
+    AddRedLine(view, {1000, 100}, {1000, 1400});
+    AddRedLine(view, {300, 300}, {600, 500}, 5);
+    Copy(view);
+    const QImage whole = SeenByOthers();
+    EXPECT_EQ(RedPixels(whole, 200).size(), 2u) << "a single pixel would hardly be seen on a page";
+    CMeasureDoc& doc = DocOf(view);
+    doc.SetCurrentLayer(-1);
+    doc.ToggleLayerVisible(0);
+    Copy(view);
+    EXPECT_EQ(RedPixels(SeenByOthers(), 200).size(), 0u) << "the user has hidden them";
+    doc.SetCurrentLayer(0);
+
+    view.SetSelection(QRectF(250, 250, 500, 300));
+    Copy(view);
+    EXPECT_EQ(SeenByOthers(), whole.copy(250, 250, 500, 300));
+    Paste(shell);
+    EXPECT_TRUE(SameImage(shell.ActiveWindow()->View()->Still()->Image(), Gray(500, 300))) << "here, it is as it was";
+}
+
 TEST_F(MeasureTest, RightClicksAndEscapeLeadBack)
 {
     CScopeView& view = Open({.image = Gray(200, 100)});
