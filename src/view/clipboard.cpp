@@ -18,7 +18,8 @@ namespace {
 
 const QString kExact = QStringLiteral("application/x-orvalen-image");    // the image block as it is
 const QString kInfo = QStringLiteral("application/x-orvalen-imageinfo"); // what is known about it
-const QString kPicture = QStringLiteral("application/x-qt-image");       // Qt offers it as PNG, BMP and so on
+const QString kPng = QStringLiteral("image/png");                        // what most programs take
+const QString kPicture = QStringLiteral("application/x-qt-image");       // Qt offers it as BMP and so on
 
 QByteArray PackInfo(const NewImage& picture)
 {
@@ -46,13 +47,13 @@ public:
     QStringList formats() const override
     {
         const QStringList own = m_own.image ? QStringList{kExact, kInfo} : QMimeData::formats();
-        return own + QStringList{kPicture};
+        return own + QStringList{kPng, kPicture};
     }
 
 protected:
     QVariant retrieveData(const QString& type, QMetaType wanted) const override
     {
-        if (type == kPicture) return ImageFromDib(m_forOthers);
+        if (type == kPng || type == kPicture) return ForOthers(type);
         if (type == kInfo) return PackInfo(m_own);
         if (type != kExact) return QMimeData::retrieveData(type, wanted);
         const auto bytes = m_own.image.Bytes();
@@ -60,6 +61,17 @@ protected:
     }
 
 private:
+    // Called while the window waits, in GNOME as soon as something is copied. Qt's own PNG takes eight times as long.
+    QVariant ForOthers(const QString& type) const
+    {
+        try {
+            if (type == kPicture) return ImageFromDib(m_forOthers);
+            return Quandril_SaveMemory(ImageFormat::Png, m_forOthers, {}, {});
+        } catch (const std::exception&) { // would end the program: Qt calls this
+            return {};
+        }
+    }
+
     NewImage m_own;
     PackedDib m_forOthers;
 };

@@ -76,6 +76,11 @@ TEST(Clipboard, OtherProgramsGetAndGivePictures)
     CopyToClipboard({.image = Ramp(24)});
     const QImage given = QGuiApplication::clipboard()->image();
     EXPECT_EQ(given.size(), QSize(40, 30));
+    const QByteArray png = QGuiApplication::clipboard()->mimeData()->data(u"image/png"_s);
+    EXPECT_EQ(QImage::fromData(png).convertToFormat(given.format()), given);
+
+    const std::unique_ptr<QMimeData> failing(MimeOfImage({}));
+    EXPECT_TRUE(failing->data(u"image/png"_s).isEmpty()) << "an exception would end the program";
 
     auto* taken = new QMimeData;
     taken->setImageData(given);
