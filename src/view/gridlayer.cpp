@@ -65,11 +65,11 @@ void GridLayer::Paint(QPainter& painter, const ViewMap& map, const ExportOptions
     const QRectF edge = map.ToClient(shown);
     const auto first = [distance](double from) { return std::max(1.0, std::ceil(from / distance)) * distance; };
     for (double x = first(shown.left()); x < shown.right(); x += distance) {
-        const double client = std::floor(map.ToClient(QPointF(x, 0)).x());
+        const double client = PaintedFrom(map.ToClient(QPointF(x, 0)).x(), *painter.device());
         painter.drawLine(QLineF(client, edge.top(), client, edge.bottom()));
     }
     for (double y = first(shown.top()); y < shown.bottom(); y += distance) {
-        const double client = std::floor(map.ToClient(QPointF(0, y)).y());
+        const double client = PaintedFrom(map.ToClient(QPointF(0, y)).y(), *painter.device());
         painter.drawLine(QLineF(edge.left(), client, edge.right(), client));
     }
 }

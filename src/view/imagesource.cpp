@@ -27,3 +27,10 @@ void PaintImage(QPainter& painter, const ViewMap& map, const QRectF& clip, Displ
     painter.drawImage(target.topLeft(), image.Render(part & QRectF(QPointF(), size), target.size()));
     painter.restore();
 }
+
+// Of the two pixels that meet below the middle of one of the screen's, that shows the second, as PixelBelow has it.
+double PaintedFrom(double coordinate, const QPaintDevice& device)
+{
+    const double screen = device.devicePixelRatioF();
+    return std::ceil(coordinate * screen - 0.5 - 1e-6) / screen;
+}

@@ -8,6 +8,7 @@
 #include <functional>
 
 class DisplayImage;
+class QPaintDevice;
 class QPainter;
 
 // The kinds of change that a source signals to its views.
@@ -58,3 +59,6 @@ signals:
 
 // Paints an image that a source holds: scaled for exactly the pixels of the screen inside the clip.
 void PaintImage(QPainter& painter, const ViewMap& map, const QRectF& clip, DisplayImage& image, QSize size);
+
+// Where that begins to show what lies from a coordinate on: a whole pixel of the screen, as a coordinate.
+double PaintedFrom(double coordinate, const QPaintDevice& device);

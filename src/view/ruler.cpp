@@ -88,13 +88,13 @@ QRect CScopeRuler::MarkRect() const
 void CScopeRuler::MoveMark(std::optional<QPointF> image)
 {
     const QRect before = MarkRect();
-    m_mark.reset();
+    const std::optional<double> last = std::exchange(m_mark, {});
     if (image) {
         const QPointF client = m_view->Map().ToClient(*image);
         const double screen = devicePixelRatioF();
         m_mark = (PixelBelow((m_horizontal ? client.x() : client.y()) * screen) + 0.5) / screen;
     }
-    if (before == MarkRect()) return;
+    if (last == m_mark) return;
     update(before);
     update(MarkRect());
 }
@@ -114,7 +114,7 @@ void CScopeRuler::paintEvent(QPaintEvent* event)
 
     if (m_view->HasImage()) {
         const int first = m_horizontal ? event->rect().left() : event->rect().top();
-        const int last = m_horizontal ? event->rect().right() : event->rect().bottom();
+        const int end = 1 + (m_horizontal ? event->rect().right() : event->rect().bottom());
         const ViewMap& map = m_view->Map();
         const double origin = m_horizontal ? map.origin.x() : map.origin.y();
         const RulerTicks ticks = ComputeRulerTicks(*m_view, m_unit);
@@ -122,8 +122,8 @@ void CScopeRuler::paintEvent(QPaintEvent* event)
         // A number stands behind its tick, so the major tick before the exposed part is drawn too.
         const int start = std::max(0, int((first - origin) / spacing) / 10 * 10);
         for (int tick = start;; ++tick) {
-            const double position = std::floor(origin + tick * spacing);
-            if (position > last) break;
+            const double position = PaintedFrom(origin + tick * spacing, *this);
+            if (position >= end) break;
             const int length = tick % 10 == 0 ? kWidth - 1 : tick % 5 == 0 ? 7 : 4;
             painter.fillRect(QRectF(at(position, kWidth - 1 - length), at(position + 1, kWidth - 1)), faint);
             if (tick % 10 == 0) DrawNumber(painter, position, ticks.Number(tick));

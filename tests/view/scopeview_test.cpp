@@ -2,6 +2,7 @@
 #include "image/display.h"
 #include "modal.h"
 #include "view/fakeshell.h"
+#include "view/gridlayer.h"
 #include "view/ruler.h"
 #include "view/selectionlayer.h"
 #include "view/stillimage.h"
@@ -153,13 +154,14 @@ TEST_F(ScopeView, KnowsThePixelThatIsPaintedBelowThePointer)
     }
 }
 
-// The status bar names it, and the ruler marks it.
+// The status bar names it, ticks and lines begin with it, and the ruler marks it.
 TEST_F(ScopeView, KnowsThePixelAtEveryZoom)
 {
     const RulerUnit& unit = m_shell.GetRulerUnit();
     m_view = std::make_unique<CScopeView>(ViewKind::Still, std::make_unique<SharpChart>());
     CScopeView& view = *m_view;
     CScopeRuler ruler(Qt::Horizontal, &view, unit);
+    view.AddLayer<GridLayer>(view, m_shell.GetServices().profile, unit);
     view.resize(400, 300);
     ruler.resize(400, CScopeRuler::kWidth);
     view.show();
@@ -172,17 +174,29 @@ TEST_F(ScopeView, KnowsThePixelAtEveryZoom)
         view.SetZoomRatio(zoom);
         Settle();
         view.verticalScrollBar()->setValue(0);
+        const int step = int(ComputeRulerTicks(view, unit).distance);
         for (int scrolled = 1; scrolled < 20; ++scrolled) {
             SCOPED_TRACE(std::to_string(zoom.Ratio()) + ", scrolled by " + std::to_string(scrolled));
             view.horizontalScrollBar()->setValue(scrolled);
+            view.SetGrid(GridMode::None);
             const QImage painted = view.viewport()->grab().toImage();
+            view.SetGrid(GridMode::Automatic);
+            const QImage grid = view.viewport()->grab().toImage();
             const QPoint pointer(100 + scrolled, 150);
             Move(pointer);
             const QImage marked = ruler.grab().toImage();
+            QEvent leave(QEvent::Leave);
+            QApplication::sendEvent(view.viewport(), &leave);
+            const QImage ticks = ruler.grab().toImage();
 
             const double screen = view.devicePixelRatioF();
-            const int top = int(view.GetImageRect().top() * screen) + 3, foot = marked.height() - 4;
+            const int top = int(view.GetImageRect().top() * screen) + 3, foot = ticks.height() - 4;
             const auto column = [&](int x) { return int(painted.pixel(x, top) & RGB_MASK); };
+            const auto isTick = [&](int x) { return ticks.pixelColor(x, foot) != ruler.palette().window().color(); };
+            for (int x = 1; x < painted.width(); ++x) {
+                EXPECT_EQ(isTick(x) && !isTick(x - 1), column(x) / step != column(x - 1) / step) << x;
+                if (column(x) / step / 10 != column(x - 1) / step / 10) EXPECT_EQ(grid.pixel(x, top), qRgb(255, 0, 0));
+            }
             const int below = qRound(pointer.x() * screen);
             EXPECT_EQ(named, column(below));
             EXPECT_EQ(marked.pixelColor(below, foot), ruler.palette().highlight().color());
