@@ -299,8 +299,6 @@ void CDbListCtrl::BeginEdit(int row, int listColumn, Qt::FocusReason reason)
     const QVariant value = m_records[row].values.value(column);
     OpenEditor(row, listColumn, IsTypedKind(kind) ? GetDbEditText(kind, value) : value);
     m_valueBefore = GetEditorValue(*m_editor, kind);
-    if (auto* date = qobject_cast<TimeField*>(m_editor))
-        connect(date, &TimeField::DateTyped, this, &CDbListCtrl::AcceptProposal);
     m_editor->setFocus(reason);
 }
 
@@ -409,6 +407,11 @@ void CDbListCtrl::EndEdit(bool commit)
     if (!m_editor) return;
     const int column = FindColumnByListIndex(m_editedCell.column());
     const ColumnKind kind = m_columns[column].kind;
+    if (const auto* date = dynamic_cast<TimeField*>(m_editor)) {
+        if (date->WhatWasTyped() == TimeField::Typed::Date) AcceptProposal();
+        const bool isEmpty = !m_records[m_editedCell.row()].values.value(column).isValid();
+        if (date->WhatWasTyped() == TimeField::Typed::NoSuchDate && isEmpty) commit = false;
+    }
     const QVariant entered = GetEditorValue(*m_editor, kind);
     if (commit && m_refused && entered == m_refused->entered) return;
     m_refused.reset();

@@ -297,6 +297,9 @@ TEST_P(DbWindow, TabGoesOnInTheNextCellThatCanBeEdited)
     EXPECT_EQ(Cells(3) + Cells(5) + Cells(6) + Cells(7), u"a!|d|blue|8|2"_s);
 
     ClickCell(0, 5);
+    type(u"2026-02-30"_s, Qt::Key_Return); // no such day
+    EXPECT_EQ(Cells(5), u"|"_s);
+    ClickCell(0, 5);
     type(QDate::currentDate().toString(Qt::ISODate)); // unless it is typed
     EXPECT_EQ(Cells(5), QDate::currentDate().toString(Qt::ISODate) + u'|');
 
