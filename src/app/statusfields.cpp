@@ -1,6 +1,7 @@
 #include "app/statusfields.h"
 
 #include "base/failure.h"
+#include "platform/glossan/glossan.h"
 
 #include <QPainter>
 #include <QStyle>
@@ -12,16 +13,20 @@ int Sum(std::span<const int> widths)
     return std::accumulate(widths.begin(), widths.end(), 0);
 }
 
-// Widths that fit into the room. needed: for the present texts, of which only a single one may be longer than the room;
-// reserved: no less than that.
+// Widths that fit into the room, as the needed ones do. reserved: no less than those.
 std::vector<int> ShareWidth(std::span<const int> needed, std::span<const int> reserved, int room)
 {
     const int reserve = std::max(Sum(reserved) - Sum(needed), 1);
-    const int spare = std::clamp(room - Sum(needed), 0, reserve);
+    const int spare = std::min(room - Sum(needed), reserve);
     std::vector<int> widths;
     for (size_t i = 0; i < needed.size(); ++i)
-        widths.push_back(std::min(needed[i] + (reserved[i] - needed[i]) * spare / reserve, room));
+        widths.push_back(needed[i] + (reserved[i] - needed[i]) * spare / reserve);
     return widths;
+}
+
+QString SampleOf(const StatusField& row)
+{
+    return glossan_has(row.sampleText) ? glossan_string(row.sampleText) : QString::fromUtf8(row.sampleText);
 }
 } // namespace
 
@@ -107,12 +112,21 @@ void StatusFields::Arrange(bool anew)
     for (const auto& [row, label] : m_fields) {
         const bool shown = !label->isHidden();
         needed.push_back(shown ? label->WidthFor(label->text()) : 0);
-        reserved.push_back(shown ? std::max(needed.back(), label->WidthFor(QString::fromUtf8(row->sampleText))) : 0);
+        reserved.push_back(shown ? label->WidthFor(SampleOf(*row)) : 0);
     }
-    const size_t lines = Lines();
-    if (anew) m_lines = {0, m_fields.size()};
-    BreakLines(needed);
-    if (Lines() != lines) updateGeometry();
+    if (anew) {
+        m_lines = BreakLines(reserved);
+        const size_t room = Lines();
+        if (std::exchange(m_room, room) != room) updateGeometry();
+    }
+    // Fields stay in their line while all lines have room, so that they don't jump when texts change.
+    for (int longest = width(); !HasRoom(needed); --longest) {
+        for (int& width : needed)
+            width = std::min(width, longest);
+        if (const auto lines = BreakLines(needed); lines.size() - 1 <= m_room) m_lines = lines;
+    }
+    for (size_t i = 0; i < needed.size(); ++i)
+        reserved[i] = std::max(reserved[i], needed[i]);
     for (size_t line = 0; line < Lines(); ++line)
         ArrangeLine(line, FieldsOf(line, needed), FieldsOf(line, reserved));
 }
@@ -122,30 +136,33 @@ std::span<const int> StatusFields::FieldsOf(size_t line, std::span<const int> wi
     return widths.subspan(m_lines[line], m_lines[line + 1] - m_lines[line]);
 }
 
-// Fields stay in their line while all lines have room, so that they don't jump when texts change.
-void StatusFields::BreakLines(std::span<const int> needed)
+bool StatusFields::HasRoom(std::span<const int> widths) const
 {
-    bool fits = true;
     for (size_t line = 0; line < Lines(); ++line)
-        fits &= Sum(FieldsOf(line, needed)) <= width();
-    if (fits) return;
-    m_lines = {0};
+        if (Sum(FieldsOf(line, widths)) > width()) return false;
+    return true;
+}
+
+std::vector<size_t> StatusFields::BreakLines(std::span<const int> widths) const
+{
+    std::vector<size_t> lines{0};
     int used = 0;
-    for (size_t i = 0; i < needed.size(); ++i) {
-        if (used > 0 && needed[i] > 0 && used + needed[i] > width()) {
-            m_lines.push_back(i);
+    for (size_t i = 0; i < widths.size(); ++i) {
+        if (used > 0 && widths[i] > 0 && used + widths[i] > width()) {
+            lines.push_back(i);
             used = 0;
         }
-        used += needed[i];
+        used += widths[i];
     }
-    m_lines.push_back(needed.size());
+    lines.push_back(widths.size());
+    return lines;
 }
 
 // Prompts stand at the left, the others at the right.
 void StatusFields::ArrangeLine(size_t line, std::span<const int> needed, std::span<const int> reserved)
 {
     const std::vector<int> widths = ShareWidth(needed, reserved, width());
-    const int height = this->height() / int(Lines()), top = int(line) * height;
+    const int height = this->height() / int(m_room), top = int(line) * height;
     int x = 0, gap = width() - Sum(widths);
     for (size_t i = 0; i < widths.size(); ++i) {
         const auto& [row, label] = m_fields[m_lines[line] + i];

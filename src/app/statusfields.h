@@ -32,14 +32,15 @@ private:
 };
 
 // The fields of the status bar, made from the command table. Each is there while one of its kinds of window is in
-// front. They share the width that there is and never widen the window: first they give up the room reserved for their
-// sample texts, then they take more lines. Only what is longer than a line is elided.
+// front. They share the width that there is and never widen the window. The bar has as many lines as their sample texts
+// need: one that came with a longer text would move the picture, in the middle of a measurement. Instead, the longest
+// texts are elided.
 class StatusFields : public QWidget {
 public:
     StatusFields(const CommandTable& table, Shell& shell);
     void Update(const Target& target);
     void SetText(int id, const QString& text, int percent = 0);
-    QSize minimumSizeHint() const override { return {0, int(Lines()) * (fontMetrics().height() + 2)}; }
+    QSize minimumSizeHint() const override { return {0, int(m_room) * (fontMetrics().height() + 2)}; }
 
 protected:
     void resizeEvent(QResizeEvent* event) override;
@@ -50,12 +51,14 @@ private:
         CStatusLabel* label;
     };
     size_t Lines() const { return m_lines.size() - 1; }
-    void Arrange(bool anew = false); // anew: with one line if that does
-    void BreakLines(std::span<const int> needed);
+    void Arrange(bool anew = false); // anew: also the number of lines
+    std::vector<size_t> BreakLines(std::span<const int> widths) const;
+    bool HasRoom(std::span<const int> widths) const;
     std::span<const int> FieldsOf(size_t line, std::span<const int> widths) const;
     void ArrangeLine(size_t line, std::span<const int> needed, std::span<const int> reserved);
 
     std::vector<Field> m_fields; // from left to right
     std::vector<size_t> m_lines; // the field that each begins with, and the end
+    size_t m_room = 1;           // for so many lines
     WindowKind m_kind = WindowKind::None;
 };

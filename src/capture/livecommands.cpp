@@ -110,7 +110,7 @@ void RegisterLiveCommands(CommandTable& table, LiveCamera& camera)
                       .enabled = [&camera](const Target&) { return camera.IsOpen(); }});
     table.Add(StatusField{.id = kPositionField,
                           .windows = {WindowKind::Live, WindowKind::Playback},
-                          .sampleText = "",
+                          .sampleText = "ids_videomarker",
                           .text = [&camera](const Target& target) { return PositionText(target, camera); }});
     table.Add(StatusField{kExposureField, {WindowKind::Live}, ""});
 }

@@ -149,6 +149,6 @@ void RegisterRecordCommands(CommandTable& table, LiveCamera& camera, BatchRecord
                            view.AddLayer<WorkLayer>([&] { return RecordingLoss(camera, batch); });
                        }});
     table.Add(StatusField{kFrameRateField, {WindowKind::Live}, "Frame rate: 100.0; Frame: 100000"});
-    table.Add(StatusField{kTemperatureField, {WindowKind::Live}, ""});
+    table.Add(StatusField{kTemperatureField, {WindowKind::Live}, "10.0°C"});
     RegisterRecordPages(table);
 }

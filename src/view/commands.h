@@ -94,7 +94,7 @@ struct ToolBarRow {
 struct StatusField {
     int id;
     WindowKinds windows;
-    const char* sampleText;                     // as wide as the widest: reserves the room
+    const char* sampleText;                     // or its key; as wide as the widest: reserves the room
     std::function<QString(const Target&)> text; // empty function: set with Shell::SetStatusText
     Editions editions = Editions::Both;
     std::function<void(Shell&)> doubleClick = nullptr;

@@ -8,6 +8,7 @@
 #include "capture/stilllabels.h"
 #include "files/formats/imagefile.h"
 #include "heldfile.h"
+#include "measure/panes/toolprompt.h"
 #include "modal.h"
 #include "platform/quandril/quandril.h"
 #include "platform/trelm/recording.h"
@@ -229,8 +230,9 @@ TEST_F(MainFrame, ClosedImagesGiveTheirMemoryBack)
 TEST_F(MainFrame, StatusFieldsWithoutRoomTakeMoreLines)
 {
     CommandTable table(false);
-    for (int id : {1, 2, 3})
-        table.Add(StatusField{.id = id, .windows = WindowKinds::Any(), .sampleText = ""});
+    table.Add(StatusField{.id = 1, .windows = WindowKinds::Any(), .sampleText = "Click the first corner."});
+    table.Add(StatusField{.id = 2, .windows = WindowKinds::Any(), .sampleText = "1000, 1000, 1000"});
+    table.Add(StatusField{.id = 3, .windows = WindowKinds::Any(), .sampleText = "100 %"});
     QWidget bar;
     QVBoxLayout layout(&bar);
     layout.setContentsMargins({});
@@ -243,29 +245,45 @@ TEST_F(MainFrame, StatusFieldsWithoutRoomTakeMoreLines)
             if (labels[i]->y() > 0) ids << i + 1;
         return ids;
     };
-    fields.SetText(1, u"Click the first corner."_s);
-    fields.SetText(2, u"0, 0, 0"_s);
-    bar.resize(labels[0]->WidthFor(labels[0]->text()) + labels[1]->WidthFor(labels[1]->text()), 20);
+    const auto elided = [&] { return std::ranges::count_if(labels, &CStatusLabel::IsElided); };
+    const int oneLine = layout.minimumSize().height();
+    bar.resize(labels[0]->WidthFor(u"Click the first corner."_s) + labels[1]->WidthFor(u"1000, 1000, 1000"_s), 20);
     fields.Update({m_frame});
     bar.show();
-    EXPECT_EQ(inSecondLine(), QList<int>());
-    const int oneLine = layout.minimumSize().height();
+    EXPECT_EQ(layout.minimumSize().height(), 2 * oneLine) << "there is room before it is needed";
 
-    fields.SetText(3, u"100 %"_s);
+    for (const auto& [id, text] : {std::pair(1, u"Click the first corner."_s), {2, u"0, 0"_s}, {3, u"100 %"_s}})
+        fields.SetText(id, text);
     EXPECT_EQ(inSecondLine(), QList<int>({3}));
-    EXPECT_EQ(layout.minimumSize().height(), 2 * oneLine);
-    fields.SetText(2, u"1000, 1000, 1000"_s);
+    fields.SetText(2, u"Selection: 1000, 1000, 1000"_s);
     EXPECT_EQ(inSecondLine(), QList<int>({2, 3}));
-    for (const CStatusLabel* label : labels)
-        EXPECT_FALSE(label->IsElided());
     fields.SetText(2, {});
     EXPECT_EQ(inSecondLine(), QList<int>({2, 3})) << "no field jumps while the lines have room";
-    fields.SetText(2, u"1000, 1000, 1000"_s);
-    fields.SetText(3, u"100 % of the picture"_s);
-    EXPECT_EQ(layout.minimumSize().height(), 3 * oneLine);
+    EXPECT_EQ(elided(), 0);
+    fields.SetText(2, u"1000, 1000, 1000"_s.repeated(4));
+    EXPECT_EQ(elided(), 1) << "the longest gives way";
+    EXPECT_TRUE(labels[1]->IsElided());
+    EXPECT_EQ(layout.minimumSize().height(), 2 * oneLine);
 
     bar.resize(4 * bar.width(), bar.height());
     EXPECT_EQ(layout.minimumSize().height(), oneLine) << "the second line's room is given back";
+}
+
+TEST_F(MainFrame, ThePictureStaysWhateverTheStatusBarTells)
+{
+    m_frame.OpenPath(MakeImage(u"a.png"_s));
+    ASSERT_TRUE(HasWindows(1));
+    for (const int width : {500, 800, 1024, 1366}) {
+        m_frame.resize(width, 700);
+        ProcessPostedEvents();
+        const QSize room = m_frame.ActiveWindow()->View()->size();
+        for (const int length : {10, 40, 80, 300, 0})
+            for (const int field : {int(StatusIds::Pixel), kToolPromptField, kSaveNoticeField}) {
+                m_frame.SetStatusText(field, QString(length, u'x'));
+                ProcessPostedEvents();
+                EXPECT_EQ(m_frame.ActiveWindow()->View()->size(), room) << width << ", " << length;
+            }
+    }
 }
 
 TEST_F(MainFrame, SignalsWindowsThatOpenAndClose)

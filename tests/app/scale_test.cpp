@@ -194,6 +194,7 @@ protected:
     void DrawLine()
     {
         CScopeView& view = Live();
+        ProcessPostedEvents(); // the window has its place
         view.SetZoomRatio({1, 1});
         const QRectF bar = BarIn(view);
         view.ScrollTo(bar.center());

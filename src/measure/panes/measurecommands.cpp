@@ -202,7 +202,7 @@ void AddToolBar(CommandTable& table, Measuring& measuring)
                           {510, tool(M::Text)},     {520, Id(kScaleBarCommand)}}});
     table.Add(StatusField{.id = kToolPromptField,
                           .windows = kMeasured,
-                          .sampleText = "",
+                          .sampleText = "ids_promptselect",
                           .text =
                               [&measuring](const Target& target) {
                                   const bool isOn = HasImage(target) && target.view->Mode() == MouseMode::Measure;
