@@ -132,7 +132,9 @@ private:
         for (const bool byKeys : {false, true}) {
             if (byKeys) button.setFocus(Qt::TabFocusReason);
             button.setEnabled(false);
-            if (marked) EXPECT_EQ(MarkedButton(dialog), marked); // while a button has the keys, newer Qt marks none
+            if (marked) { // while a button has the keys, newer Qt marks none
+                EXPECT_EQ(MarkedButton(dialog), marked);
+            }
             button.setEnabled(true);
         }
         QTest::mouseRelease(window, Qt::LeftButton, {}, {-1, -1});

@@ -195,7 +195,9 @@ TEST_F(ScopeView, KnowsThePixelAtEveryZoom)
             const auto isTick = [&](int x) { return ticks.pixelColor(x, foot) != ruler.palette().window().color(); };
             for (int x = 1; x < painted.width(); ++x) {
                 EXPECT_EQ(isTick(x) && !isTick(x - 1), column(x) / step != column(x - 1) / step) << x;
-                if (column(x) / step / 10 != column(x - 1) / step / 10) EXPECT_EQ(grid.pixel(x, top), qRgb(255, 0, 0));
+                if (column(x) / step / 10 != column(x - 1) / step / 10) {
+                    EXPECT_EQ(grid.pixel(x, top), qRgb(255, 0, 0));
+                }
             }
             const int below = qRound(pointer.x() * screen);
             EXPECT_EQ(named, column(below));
