@@ -156,9 +156,9 @@ void CCountAutoDlg::OpenMethodDialog(CountCategory category, int row)
         (row < 0 ? categories.emplace_back() : categories[size_t(row)]) = edited;
         Guarded([&] { SetCategories(std::move(categories)); });
     });
+    EnableButtons(); // first: from a grey button the keys go on in this dialog
     m_method->show();
     m_method->activateWindow(); // after a click in a menu the keys stay with this dialog, where Esc would close both
-    EnableButtons();
 }
 
 void CCountAutoDlg::OnDelete()
