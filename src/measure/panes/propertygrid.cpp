@@ -78,6 +78,23 @@ QIcon SampleIcon(const QWidget& widget, PropertyEditor editor, int value)
     return icon;
 }
 
+// The list in a row, for as long as it is open.
+class RowList : public QComboBox {
+public:
+    using QComboBox::QComboBox;
+    std::function<void()> onHidden;
+    void showPopup() override
+    {
+        QComboBox::showPopup();
+        view()->window()->installEventFilter(this);
+    }
+    bool eventFilter(QObject* watched, QEvent* event) override
+    {
+        if (event->type() == QEvent::Hide) QTimer::singleShot(0, this, onHidden); // what was chosen comes first
+        return QComboBox::eventFilter(watched, event);
+    }
+};
+
 QString FontText(const QFont& font)
 {
     return u"%1, %2"_s.arg(font.family()).arg(font.pointSize());
@@ -130,6 +147,8 @@ public:
         const PropertyRow& row = m_row;
         setText(0, row.name);
         setToolTip(kValue, row.toolTip);
+        if (row.editor == Number || row.editor == TextLine || IsChosen(row.editor))
+            setFlags(flags() | Qt::ItemIsEditable); // also by Tab in the row before
         const QVariant& value = row.value;
         switch (row.editor) {
         case Boolean:
@@ -265,16 +284,16 @@ private:
 
     QWidget* MakeCombo(QWidget* parent, const PropertyRow& row) const
     {
-        auto* combo = new QComboBox(parent);
+        auto* combo = new RowList(parent);
         if (IsSample(row.editor)) combo->setIconSize({kSampleWidth, parent->fontMetrics().height()});
         for (int value = row.min; value <= row.max; ++value)
             IsSample(row.editor) ? combo->addItem(SampleIcon(*combo, row.editor, value), QString())
                                  : combo->addItem(row.options.value(value));
-        connect(combo, &QComboBox::activated, this, [this, combo] {
-            auto* self = const_cast<Delegate*>(this);
-            emit self->commitData(combo);
-            emit self->closeEditor(combo);
-        });
+        auto* self = const_cast<Delegate*>(this);
+        connect(combo, &QComboBox::activated, this, [=] { emit self->commitData(combo); });
+        combo->onHidden = [=] {
+            if (combo->isVisible()) emit self->closeEditor(combo);
+        };
         QTimer::singleShot(0, combo, &QComboBox::showPopup);
         return combo;
     }
@@ -391,7 +410,6 @@ void CPropertyGrid::Edit(QTreeWidgetItem* item)
         break;
     }
     default:
-        item->setFlags(item->flags() | Qt::ItemIsEditable);
         setCurrentItem(item, kValue);
         editItem(item, kValue);
     }

@@ -383,6 +383,12 @@ TEST_F(Properties, ReturnEditsARowAndLeavesTheDialogOpen)
     QTest::keyClick(grid, Qt::Key_Return);
     EXPECT_TRUE(dialog.isVisible());
     EXPECT_TRUE(qobject_cast<CNumEdit*>(QApplication::focusWidget()));
+
+    QTest::keyClick(QApplication::focusWidget(), Qt::Key_Backtab); // opens a list
+    ASSERT_TRUE(WaitUntil([] { return QApplication::activePopupWidget(); }));
+    QTest::keyClick(QApplication::activePopupWidget()->focusWidget(), Qt::Key_Escape);
+    EXPECT_TRUE(WaitUntil([&] { return grid->hasFocus(); }));
+    EXPECT_EQ(grid->currentItem(), Row(*page, {u"Line"_s, u"Label position"_s}));
 }
 
 TEST_F(Properties, UnitsAreEditedAsACopy)
