@@ -16,8 +16,7 @@
 namespace {
 
 // On GTK's desktops, Qt gives Return to the list or check box that has the focus, and even to the frame around a field,
-// whose check mark it then takes away. Buttons with a text keep it: whoever goes to one with Tab means it. So do the
-// lists in the cells of a table, which close by it.
+// whose check mark it then takes away. The lists in the cells of a table keep it: they close by it.
 bool PassesReturnOn(const QWidget& widget)
 {
     if (const auto* list = qobject_cast<const QComboBox*>(&widget))
@@ -26,12 +25,14 @@ bool PassesReturnOn(const QWidget& widget)
            qobject_cast<const QRadioButton*>(&widget) || qobject_cast<const QToolButton*>(&widget);
 }
 
+constexpr const char* kLeft = "left"; // the control that had the keys when another window got them
+
 // From a button that has become grey, Qt goes on to the next one, which may be Cancel.
 void FocusControlBefore(const QWidget& button)
 {
     for (QWidget* each = button.previousInFocusChain(); each != &button; each = each->previousInFocusChain())
         if (each->focusPolicy() & Qt::TabFocus && each->isEnabled() && each->isVisible() &&
-            !qobject_cast<QPushButton*>(each))
+            !qobject_cast<QAbstractButton*>(each)) // Space, pressed once more, would tick a box
             return each->setFocus();
 }
 
@@ -60,8 +61,15 @@ bool DialogKeys::eventFilter(QObject* watched, QEvent* event)
     auto* dialog = widget ? qobject_cast<QDialog*>(widget->window()) : nullptr;
     if (!dialog) return false;
     switch (event->type()) {
+    case QEvent::WindowDeactivate:
+        if (watched == dialog) dialog->setProperty(kLeft, QVariant::fromValue(QPointer(dialog->focusWidget())));
+        break;
     case QEvent::WindowActivate:
-        if (watched == dialog && !dialog->focusWidget()) {
+        if (watched != dialog) break;
+        if (const auto left = dialog->property(kLeft).value<QPointer<QWidget>>();
+            left && qobject_cast<QPushButton*>(dialog->focusWidget()))
+            left->isEnabled() ? left->setFocus() : FocusControlBefore(*left);
+        if (!dialog->focusWidget()) {
             // Before, or what is selected in the window behind would no longer be.
             QApplicationPrivate::setFocusWidget(nullptr, Qt::ActiveWindowFocusReason);
             QKeyEvent tab(QEvent::KeyPress, Qt::Key_Tab, Qt::NoModifier); // Qt selects a field only after that
@@ -79,7 +87,12 @@ bool DialogKeys::eventFilter(QObject* watched, QEvent* event)
         if (qobject_cast<QPushButton*>(widget) && !widget->isEnabled()) FocusControlBefore(*widget);
         break;
     case QEvent::KeyPress:
-        if (!IsReturn(*static_cast<QKeyEvent*>(event)) || !PassesReturnOn(*widget)) break;
+        if (!IsReturn(*static_cast<QKeyEvent*>(event))) break;
+        if (auto* button = qobject_cast<QPushButton*>(widget)) {
+            button->click(); // whoever goes there with Tab means it; on Plasma, the marked one would be pressed
+            return true;
+        }
+        if (!PassesReturnOn(*widget)) break;
         event->ignore(); // it goes on to the parent, and so to the dialog
         return true;
     default:

@@ -106,7 +106,8 @@ bool CNumEdit::event(QEvent* event)
 void CNumEdit::focusInEvent(QFocusEvent* event)
 {
     QAbstractSpinBox::focusInEvent(event);
-    if (event->reason() == Qt::OtherFocusReason) selectAll();
+    const Qt::FocusReason reason = event->reason();
+    if (reason == Qt::OtherFocusReason || reason == Qt::MouseFocusReason) selectAll(); // a click in the text ends it
 }
 
 void CNumEdit::SetFailureKeys(const char* outOfRange, const char* notANumber)
@@ -156,6 +157,7 @@ void CNumEdit::SetText(const QString& text)
 void CNumEdit::stepBy(int steps)
 {
     ChangeAmount(steps);
+    if (hasFocus()) selectAll(); // as in Qt's own
     emit Stepped();
 }
 
@@ -303,6 +305,7 @@ void CoupleSlider(CNumEdit* edit, QSlider* slider)
 {
     slider->setFocusProxy(edit); // which takes the same arrow keys, and digits
     MatchSlider(edit, slider);
+    QObject::connect(slider, &QSlider::sliderPressed, edit, &QAbstractSpinBox::selectAll);
     QObject::connect(edit, &CNumEdit::ValueChanged, slider,
                      [edit, slider](double value) { slider->setValue(SliderPosition(edit, value)); });
     QObject::connect(slider, &QSlider::valueChanged, edit, [edit](int position) {

@@ -17,9 +17,11 @@
 #include <QMenu>
 #include <QMessageBox>
 #include <QProcess>
+#include <QSignalSpy>
 #include <QSlider>
 #include <QTemporaryDir>
 #include <QTest>
+#include <QVBoxLayout>
 #include <QWindow>
 #include <gtest/gtest.h>
 
@@ -158,7 +160,7 @@ TEST_F(Dialogs, ANumberIsReadyToBeTypedAnewWhateverWasClicked)
     row->addWidget(slider);
     CoupleSlider(number, slider);
     QString typed;
-    const QPushButton* defaults = AddButton(*row, "defaults", u"Defaults"_s, [&] {
+    QPushButton* defaults = AddButton(*row, "defaults", u"Defaults"_s, [&] {
         typed = number->text();
         number->SetValue(60);
     });
@@ -176,6 +178,16 @@ TEST_F(Dialogs, ANumberIsReadyToBeTypedAnewWhateverWasClicked)
     QTest::mouseClick(dialog.windowHandle(), Qt::LeftButton, {}, slider->geometry().center());
     EXPECT_NE(number->GetInt(), 7);
     EXPECT_EQ(type("8"), "8");
+    const QPoint handle(slider->geometry().right() - 3, slider->geometry().center().y());
+    for (QWidget* before : std::initializer_list<QWidget*>{defaults, number}) {
+        before->setFocus();
+        number->SetValue(100);
+        number->findChild<QLineEdit*>()->deselect();
+        QTest::mouseClick(dialog.windowHandle(), Qt::LeftButton, {}, handle);
+        EXPECT_EQ(type("6"), "6");
+    }
+    QTest::keyClick(number, Qt::Key_Up);
+    EXPECT_EQ(type("5"), "5");
 
     number->selectAll(); // as after a message that refuses it
     QMessageBox message(&dialog);
@@ -184,6 +196,52 @@ TEST_F(Dialogs, ANumberIsReadyToBeTypedAnewWhateverWasClicked)
     message.close();
     ASSERT_TRUE(QTest::qWaitForWindowActive(&dialog));
     EXPECT_EQ(type("9"), "9");
+}
+
+// On Plasma, no button becomes the marked one by getting the keys.
+TEST_F(Dialogs, ReturnPressesTheButtonThatHasTheKeys)
+{
+    const DialogKeys keys;
+    QDialog dialog;
+    QPushButton save(u"Save"_s, &dialog), discard(u"Don't Save"_s, &dialog);
+    save.setDefault(true);
+    discard.setAutoDefault(false);
+    QSignalSpy saved(&save, &QPushButton::clicked), discarded(&discard, &QPushButton::clicked);
+    dialog.show();
+    discard.setFocus(Qt::TabFocusReason);
+    QTest::keyClick(&discard, Qt::Key_Return);
+    EXPECT_EQ(saved.size(), 0);
+    EXPECT_EQ(discarded.size(), 1);
+}
+
+// Not in the next button, which deletes all.
+TEST_F(Dialogs, AfterAQuestionTheKeysAreInNoOtherButton)
+{
+    const DialogKeys keys;
+    QDialog dialog;
+    QVBoxLayout layout(&dialog);
+    QLineEdit name;
+    QPushButton edit, remove, clear;
+    for (QWidget* each : std::initializer_list<QWidget*>{&name, &edit, &remove, &clear})
+        layout.addWidget(each);
+    const auto ask = [&](QPushButton& button, bool isGreyLater) {
+        dialog.activateWindow();
+        ASSERT_TRUE(QTest::qWaitForWindowActive(&dialog));
+        button.setFocus();
+        QWidget question;
+        question.show();
+        question.activateWindow();
+        ASSERT_TRUE(QTest::qWaitForWindowActive(&question));
+        button.setEnabled(false);
+        button.setEnabled(!isGreyLater);
+        dialog.activateWindow();
+        ASSERT_TRUE(QTest::qWaitForWindowActive(&dialog));
+    };
+    dialog.show();
+    ask(edit, false);
+    EXPECT_TRUE(edit.hasFocus());
+    ask(remove, true);
+    EXPECT_TRUE(name.hasFocus());
 }
 
 TEST_F(Dialogs, WaitingForAJobGivesItsValueOrItsFailure)
