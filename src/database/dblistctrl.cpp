@@ -323,11 +323,10 @@ void CDbListCtrl::EditNext(bool forward)
 
 // The picker of an empty cell proposes the present: Enter accepts that, and so does whoever types it. A click elsewhere
 // and Tab don't.
-void CDbListCtrl::AcceptProposal()
+bool CDbListCtrl::IsProposal() const
 {
     const int column = FindColumnByListIndex(m_editedCell.column());
-    if (IsDateKind(m_columns[column].kind) && !m_records[m_editedCell.row()].values.value(column).isValid())
-        m_valueBefore.clear();
+    return IsDateKind(m_columns[column].kind) && !m_records[m_editedCell.row()].values.value(column).isValid();
 }
 
 void CDbListCtrl::OpenEditor(int row, int listColumn, const QVariant& value)
@@ -407,10 +406,10 @@ void CDbListCtrl::EndEdit(bool commit)
     if (!m_editor) return;
     const int column = FindColumnByListIndex(m_editedCell.column());
     const ColumnKind kind = m_columns[column].kind;
-    if (const auto* date = dynamic_cast<TimeField*>(m_editor)) {
-        if (date->WhatWasTyped() == TimeField::Typed::Date) AcceptProposal();
-        const bool isEmpty = !m_records[m_editedCell.row()].values.value(column).isValid();
-        if (date->WhatWasTyped() == TimeField::Typed::NoSuchDate && isEmpty) commit = false;
+    if (IsProposal()) {
+        const TimeField::Typed typed = static_cast<TimeField*>(m_editor)->WhatWasTyped();
+        if (typed == TimeField::Typed::Date) m_valueBefore.clear();
+        if (typed == TimeField::Typed::NoSuchDate) commit = false;
     }
     const QVariant entered = GetEditorValue(*m_editor, kind);
     if (commit && m_refused && entered == m_refused->entered) return;
@@ -432,7 +431,7 @@ bool CDbListCtrl::OnEditorEvent(QEvent& event)
     const int key = static_cast<QKeyEvent&>(event).key();
     if (key == Qt::Key_Tab || key == Qt::Key_Backtab) return EditNext(key == Qt::Key_Tab), true;
     if (key != Qt::Key_Return && key != Qt::Key_Enter && key != Qt::Key_Escape) return false;
-    AcceptProposal();
+    if (IsProposal()) m_valueBefore.clear();
     m_refused.reset();
     EndEdit(key != Qt::Key_Escape);
     return true;

@@ -66,7 +66,7 @@ private:
     bool CanEdit(int listColumn) const;
     QModelIndex NextToEdit(const QModelIndex& cell, int step) const;
     void EditNext(bool forward);
-    void AcceptProposal();
+    bool IsProposal() const;
     int UsableWidth() const;
     void ApplyColumnWidths();
     bool OnHeaderEvent(QEvent& event);
