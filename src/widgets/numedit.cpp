@@ -161,6 +161,13 @@ void CNumEdit::stepBy(int steps)
     emit Stepped();
 }
 
+// Wherever the slider is clicked, also if it doesn't move, what is typed then replaces the number.
+bool CNumEdit::eventFilter(QObject* slider, QEvent* event)
+{
+    if (event->type() == QEvent::MouseButtonRelease) selectAll();
+    return QAbstractSpinBox::eventFilter(slider, event);
+}
+
 void CNumEdit::ChangeAmount(int steps)
 {
     // Rounded, since 0.3 - 3 x 0.1 isn't 0 in binary and would be shown with 22 decimals.
@@ -305,7 +312,7 @@ void CoupleSlider(CNumEdit* edit, QSlider* slider)
 {
     slider->setFocusProxy(edit); // which takes the same arrow keys, and digits
     MatchSlider(edit, slider);
-    QObject::connect(slider, &QSlider::sliderPressed, edit, &QAbstractSpinBox::selectAll);
+    slider->installEventFilter(edit);
     QObject::connect(edit, &CNumEdit::ValueChanged, slider,
                      [edit, slider](double value) { slider->setValue(SliderPosition(edit, value)); });
     QObject::connect(slider, &QSlider::valueChanged, edit, [edit](int position) {

@@ -50,6 +50,7 @@ public:
     QSize sizeHint() const override;
     QSize minimumSizeHint() const override { return sizeHint(); }
     void stepBy(int steps) override;
+    bool eventFilter(QObject* slider, QEvent* event) override;
 
 signals:
     void ValueChanged(double value); // each new valid value: typed, stepped, clamped or set

@@ -178,14 +178,16 @@ TEST_F(Dialogs, ANumberIsReadyToBeTypedAnewWhateverWasClicked)
     QTest::mouseClick(dialog.windowHandle(), Qt::LeftButton, {}, slider->geometry().center());
     EXPECT_NE(number->GetInt(), 7);
     EXPECT_EQ(type("8"), "8");
-    const QPoint handle(slider->geometry().right() - 3, slider->geometry().center().y());
-    for (QWidget* before : std::initializer_list<QWidget*>{defaults, number}) {
-        before->setFocus();
-        number->SetValue(100);
-        number->findChild<QLineEdit*>()->deselect();
-        QTest::mouseClick(dialog.windowHandle(), Qt::LeftButton, {}, handle);
-        EXPECT_EQ(type("6"), "6");
-    }
+    const QRect place = slider->geometry();
+    for (const QPoint click :
+         {QPoint(place.right() - 3, place.center().y()), place.topLeft()}) // handle, beside the line
+        for (QWidget* before : std::initializer_list<QWidget*>{defaults, number}) {
+            before->setFocus();
+            number->SetValue(100);
+            number->findChild<QLineEdit*>()->deselect();
+            QTest::mouseClick(dialog.windowHandle(), Qt::LeftButton, {}, click);
+            EXPECT_EQ(type("6"), "6");
+        }
     QTest::keyClick(number, Qt::Key_Up);
     EXPECT_EQ(type("5"), "5");
 
