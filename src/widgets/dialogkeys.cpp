@@ -13,6 +13,8 @@
 #include <QToolButton>
 #include <private/qapplication_p.h>
 
+using namespace Qt::StringLiterals;
+
 namespace {
 
 // On GTK's desktops, Qt gives Return to the list or check box that has the focus, and even to the frame around a field,
@@ -27,13 +29,20 @@ bool PassesReturnOn(const QWidget& widget)
 
 constexpr const char* kLeft = "left"; // the control that had the keys when another window got them
 
-// From a button that has become grey, Qt goes on to the next one, which may be Cancel.
+bool HasTicks(const QWidget& widget)
+{
+    const auto* list = qobject_cast<const QAbstractItemView*>(&widget);
+    return list && list->currentIndex().flags() & Qt::ItemIsUserCheckable;
+}
+
+// From a button that has become grey, Qt goes on to the next one, which may be Cancel. Space, pressed once more, is to
+// change nothing: it would tick a box, or a row.
 void FocusControlBefore(const QWidget& button)
 {
     for (QWidget* each = button.previousInFocusChain(); each != &button; each = each->previousInFocusChain())
         if (each->focusPolicy() & Qt::TabFocus && each->isEnabled() && each->isVisible() &&
-            !qobject_cast<QAbstractButton*>(each)) // Space, pressed once more, would tick a box
-            return each->setFocus();
+            !qobject_cast<QAbstractButton*>(each))
+            return (HasTicks(*each) ? each->window() : each)->setFocus();
 }
 
 bool IsReturn(const QKeyEvent& event)
@@ -55,8 +64,16 @@ DialogKeys::DialogKeys()
     qApp->installEventFilter(this);
 }
 
+// X11 repeats a key by a release and a press that have the same time. Qt overlooks that when the press arrives late.
+bool DialogKeys::IsHeld(const QKeyEvent& press) const
+{
+    return press.isAutoRepeat() || (press.timestamp() == m_released && QGuiApplication::platformName() == u"xcb"_s);
+}
+
 bool DialogKeys::eventFilter(QObject* watched, QEvent* event)
 {
+    if (event->type() == QEvent::KeyRelease && IsReturn(*static_cast<QKeyEvent*>(event)))
+        m_released = static_cast<QKeyEvent*>(event)->timestamp();
     auto* widget = qobject_cast<QWidget*>(watched);
     auto* dialog = widget ? qobject_cast<QDialog*>(widget->window()) : nullptr;
     if (!dialog) return false;
@@ -86,15 +103,19 @@ bool DialogKeys::eventFilter(QObject* watched, QEvent* event)
     case QEvent::FocusOut:
         if (qobject_cast<QPushButton*>(widget) && !widget->isEnabled()) FocusControlBefore(*widget);
         break;
-    case QEvent::KeyPress:
-        if (!IsReturn(*static_cast<QKeyEvent*>(event))) break;
-        if (auto* button = qobject_cast<QPushButton*>(widget)) {
+    case QEvent::KeyPress: {
+        const auto& key = *static_cast<QKeyEvent*>(event);
+        if (!IsReturn(key)) break;
+        auto* button = qobject_cast<QPushButton*>(widget);
+        if (IsHeld(key) && (button || watched == dialog)) return true; // it would answer the button's question
+        if (button) {
             button->click(); // whoever goes there with Tab means it; on Plasma, the marked one would be pressed
             return true;
         }
         if (!PassesReturnOn(*widget)) break;
         event->ignore(); // it goes on to the parent, and so to the dialog
         return true;
+    }
     default:
         break;
     }

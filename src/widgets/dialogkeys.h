@@ -2,6 +2,7 @@
 
 #include <QObject>
 
+class QKeyEvent;
 class QWidget;
 
 // What is typed in the field counts now, and the keys stay there.
@@ -13,4 +14,9 @@ class DialogKeys : public QObject {
 public:
     DialogKeys();
     bool eventFilter(QObject* watched, QEvent* event) override;
+
+private:
+    bool IsHeld(const QKeyEvent& press) const;
+
+    quint64 m_released = 0; // when Return was
 };

@@ -14,6 +14,7 @@
 #include <QComboBox>
 #include <QDialogButtonBox>
 #include <QFormLayout>
+#include <QListWidget>
 #include <QMenu>
 #include <QMessageBox>
 #include <QProcess>
@@ -214,6 +215,11 @@ TEST_F(Dialogs, ReturnPressesTheButtonThatHasTheKeys)
     QTest::keyClick(&discard, Qt::Key_Return);
     EXPECT_EQ(saved.size(), 0);
     EXPECT_EQ(discarded.size(), 1);
+    for (QWidget* each : std::initializer_list<QWidget*>{&discard, &dialog}) { // still held from the dialog before
+        QKeyEvent held(QEvent::KeyPress, Qt::Key_Return, Qt::NoModifier, {}, true);
+        QApplication::sendEvent(each, &held);
+    }
+    EXPECT_EQ(saved.size() + discarded.size(), 1);
 }
 
 // Not in the next button, which deletes all.
@@ -244,6 +250,30 @@ TEST_F(Dialogs, AfterAQuestionTheKeysAreInNoOtherButton)
     EXPECT_TRUE(edit.hasFocus());
     ask(remove, true);
     EXPECT_TRUE(name.hasFocus());
+}
+
+TEST_F(Dialogs, OneMoreSpaceOnAGreyButtonChangesNothing)
+{
+    const DialogKeys keys;
+    QDialog dialog;
+    QVBoxLayout layout(&dialog);
+    QListWidget columns;
+    QPushButton up, down;
+    for (QWidget* each : std::initializer_list<QWidget*>{&columns, &up, &down})
+        layout.addWidget(each);
+    columns.addItem(u"Area"_s);
+    columns.item(0)->setCheckState(Qt::Checked);
+    columns.setCurrentRow(0);
+    dialog.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&dialog));
+    up.setFocus();
+    QSignalSpy moved(&down, &QPushButton::clicked);
+    QObject::connect(&up, &QPushButton::clicked, [&] { up.setEnabled(false); });
+    for (int times = 0; times < 2; ++times)
+        QTest::keyClick(dialog.windowHandle(), Qt::Key_Space);
+    EXPECT_FALSE(up.isEnabled());
+    EXPECT_EQ(columns.item(0)->checkState(), Qt::Checked);
+    EXPECT_EQ(moved.size(), 0);
 }
 
 TEST_F(Dialogs, WaitingForAJobGivesItsValueOrItsFailure)
@@ -302,6 +332,29 @@ TEST(DialogKeys, GoBackToTheWindowBehind)
     ASSERT_TRUE(act({u"windowfocus"_s, u"1"_s})); // to whatever is below the pointer
     EXPECT_NE(WindowWithKeys(), window.winId());
     EXPECT_TRUE(window.isActiveWindow()) << "Qt hasn't heard of it yet";
+}
+
+TEST(DialogKeys, AHeldReturnPressesAButtonOnce)
+{
+    if (QGuiApplication::platformName() != u"xcb"_s) GTEST_SKIP();
+    const DialogKeys keys;
+    QDialog dialog;
+    QPushButton remove(&dialog);
+    QSignalSpy clicked(&remove, &QPushButton::clicked);
+    const auto send = [&](QEvent::Type type, quint64 time, Qt::Key key = Qt::Key_Return) {
+        QKeyEvent event(type, key, Qt::NoModifier); // as Qt makes it when the two arrive one by one
+        event.setTimestamp(time);
+        QApplication::sendEvent(&remove, &event);
+        return clicked.size();
+    };
+    EXPECT_EQ(send(QEvent::KeyPress, 1000), 1);
+    for (const quint64 repeat : {1500, 1540}) {
+        send(QEvent::KeyRelease, repeat);
+        EXPECT_EQ(send(QEvent::KeyPress, repeat), 1);
+    }
+    send(QEvent::KeyRelease, 1600);
+    send(QEvent::KeyRelease, 1640, Qt::Key_0); // fast typing
+    EXPECT_EQ(send(QEvent::KeyPress, 1640), 2);
 }
 
 TEST_F(Dialogs, ProgressAppearsLateAndCancelWaitsForTheJob)
