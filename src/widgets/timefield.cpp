@@ -40,12 +40,19 @@ std::optional<WrittenDate> ReadDate(QString text, const QString& format)
         const QDate date = isWhole ? QDate::fromString(text.mid(start), shorter) : QDate();
         if (date.isValid()) return WrittenDate{date, start};
     }
-    const QString any = hasWholeYear ? u"(?<!\\d)(\\d{4}%1\\d\\d?%1\\d\\d|\\d\\d?%1\\d\\d?%1\\d{4})$"_s
+    const QString any = hasWholeYear ? u"(\\d{4}%1\\d\\d?%1\\d\\d|(?<!\\d)\\d\\d?%1\\d\\d?%1\\d{4})$"_s
                                      : u"(?<!\\d)\\d\\d?%1\\d\\d?%1\\d\\d$"_s;
     const auto match = QRegularExpression(any.arg(QRegularExpression::escape(sign))).match(text);
     return match.hasMatch() ? std::optional(WrittenDate{{}, match.capturedStart()}) : std::nullopt;
 }
 } // namespace
+
+TimeField::Typed TimeField::WhatWasTyped() const
+{
+    const auto dateOf = [](const QString& text) { return text.section(u' ', 0, 0); };
+    const bool isAnother = dateOf(text()) != dateOf(std::get<QString>(m_left));
+    return m_what == Typed::NoSuchDate && isAnother ? Typed::NoDate : m_what;
+}
 
 std::tuple<QString, int, bool> TimeField::Place() const
 {
@@ -98,7 +105,7 @@ void TimeField::keyPressEvent(QKeyEvent* event)
     if (Place() != m_left) {
         m_typed.clear();
         m_before.clear();
-        if (m_what == Typed::NoSuchDate) m_what = Typed::NoDate;
+        m_left = {};
     }
     if (m_before.size() == m_typed.size()) m_before << text();
     if (isBack)
@@ -106,12 +113,19 @@ void TimeField::keyPressEvent(QKeyEvent* event)
     else
         m_typed += event->text()[0];
     Type(event);
+    m_what = WhatWasTyped();
     TakeDate();
     m_left = Place();
 }
 
 void TimeField::focusInEvent(QFocusEvent* event)
 {
-    m_left = {};
+    if (event->reason() != Qt::OtherFocusReason) m_left = {}; // a click on OK only takes the keys away and back
     QDateTimeEdit::focusInEvent(event);
+}
+
+void TimeField::stepBy(int steps)
+{
+    m_left = {};
+    QDateTimeEdit::stepBy(steps);
 }

@@ -10,11 +10,12 @@ public:
     using QDateTimeEdit::QDateTimeEdit;
 
     enum class Typed { NoDate, Date, NoSuchDate };
-    Typed WhatWasTyped() const { return m_what; } // a date also counts if it was there already
+    Typed WhatWasTyped() const; // a date also counts if it was there already; one that doesn't exist, until another is
 
 protected:
     void keyPressEvent(QKeyEvent* event) override;
     void focusInEvent(QFocusEvent* event) override;
+    void stepBy(int steps) override;
 
 private:
     std::tuple<QString, int, bool> Place() const;

@@ -7,6 +7,7 @@
 #include "database/dbtoolbar.h"
 #include "database/dbvaluedlg.h"
 #include "view/fakeshell.h"
+#include "widgets/dialogkeys.h"
 
 #include <QListWidget>
 #include <QMessageBox>
@@ -227,6 +228,19 @@ TEST_F(DbDialogs, RecordDialogStartsWithDefaultsAndWhatWasEnteredLast)
     CDbInserDlg second(nullptr, m_shell.GetServices(), columns, 1);
     ASSERT_EQ(PressOk(second), QString());
     EXPECT_EQ(enteredIn(second), QVariantList({u"abc"_s, false, 7, {}, u"red"_s}));
+}
+
+TEST_F(DbDialogs, ADateThatDoesNotExistIsNotInserted)
+{
+    CDbInserDlg dialog(nullptr, m_shell.GetServices(), WithFixed({{.kind = KindDate, .id = u"Day"_s}}), 1);
+    dialog.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&dialog));
+    QTest::keyClicks(dialog.focusWidget(), u"2026-02-31"_s);
+    EndTyping(*dialog.focusWidget()); // by a click on OK
+    EXPECT_EQ(PressOk(dialog), u"ids_inputv"_s);
+    QTest::keyClicks(dialog.focusWidget(), u"2026-02-28"_s);
+    ASSERT_EQ(PressOk(dialog), QString());
+    EXPECT_EQ(dialog.Values().at(0).value, QDate(2026, 2, 28));
 }
 
 TEST_F(DbDialogs, ANumberThatWasEnteredLastIsProposedInEveryLanguage)

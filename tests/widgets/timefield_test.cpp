@@ -41,6 +41,7 @@ TEST(TimeField, TakesATimeAsItIsWritten)
         {day, 0, u"2026-11-0512"_s, u"2026-11-12"_s},
         {day, 0, u"2026-11-052026-12-24"_s, u"2026-12-24"_s},
         {day, 0, u"2026-11-052025-1-2"_s, u"2025-01-02"_s},
+        {day, 0, u"2026-11-052026-02-31"_s, u"2026-11-05"_s},
         {day, 9, u"2026-11-05\b\b7"_s, u"2026-11-07"_s},
         {iso, 9, u"2026-11-05\b7"_s, u"2026-11-07 04:05:06"_s},
         {iso, 9, u"2026-11\b\b\b\b\b\b\b2026-12-05"_s, u"2026-12-05 04:05:06"_s},
@@ -123,4 +124,31 @@ TEST(TimeField, AClickBeginsAnew)
         QTest::keyClicks(&field, keys);
     }
     EXPECT_EQ(field.date(), QDate(2026, 2, 5));
+}
+
+// Else what the user sees would not be stored.
+TEST(TimeField, ADateThatDoesNotExistIsForgottenWithTheNext)
+{
+    using enum TimeField::Typed;
+    const QString day = u"yyyy-MM-dd"_s, iso = u"yyyy-MM-dd HH:mm"_s;
+    using Correct = void (*)(TimeField&);
+    const std::tuple<QString, Correct, TimeField::Typed> rows[] = {
+        {day, [](TimeField&) {}, NoSuchDate},
+        {iso, [](TimeField& field) { QTest::keyClicks(&field, u" 08:15"_s); }, NoSuchDate},
+        {day, [](TimeField& field) { QTest::keyClicks(&field, u"28"_s); }, NoDate},
+        {day, [](TimeField& field) { QTest::keyClicks(&field, u"2026-12-24"_s); }, Date},
+        {iso, [](TimeField& field) { QTest::keyClick(&field, Qt::Key_Up); }, NoDate},
+        {day,
+         [](TimeField& field) {
+             field.setDate({2026, 12, 24});
+         },
+         NoDate}, // by the calendar
+    };
+    for (const auto& [format, correct, expected] : rows) {
+        TimeField field(QDateTime({2026, 12, 1}, {}));
+        field.setDisplayFormat(format);
+        QTest::keyClicks(&field, u"2026-02-31"_s);
+        correct(field);
+        EXPECT_EQ(field.WhatWasTyped(), expected) << qPrintable(field.text());
+    }
 }
