@@ -7,6 +7,7 @@
 #include <QDialog>
 #include <QGroupBox>
 #include <QKeyEvent>
+#include <QMenu>
 #include <QPointer>
 #include <QPushButton>
 #include <QRadioButton>
@@ -32,7 +33,7 @@ constexpr const char* kLeft = "left"; // the control that had the keys when anot
 bool HasTicks(const QWidget& widget)
 {
     const auto* list = qobject_cast<const QAbstractItemView*>(&widget);
-    return list && list->currentIndex().flags() & Qt::ItemIsUserCheckable;
+    return list && list->currentIndex().data(Qt::CheckStateRole).isValid();
 }
 
 // From a button that has become grey, Qt goes on to the next one, which may be Cancel. Space, pressed once more, is to
@@ -50,6 +51,11 @@ bool IsReturn(const QKeyEvent& event)
     return event.key() == Qt::Key_Return || event.key() == Qt::Key_Enter;
 }
 
+bool IsHeldButton(const QKeyEvent& press)
+{
+    return press.isAutoRepeat() && (IsReturn(press) || press.key() == Qt::Key_Space);
+}
+
 } // namespace
 
 void EndTyping(QWidget& typedIn)
@@ -64,16 +70,27 @@ DialogKeys::DialogKeys()
     qApp->installEventFilter(this);
 }
 
-// X11 repeats a key by a release and a press that have the same time. Qt overlooks that when the press arrives late.
-bool DialogKeys::IsHeld(const QKeyEvent& press) const
+// X11 repeats a key that is held by a release and a press that have the same time. When the press arrives late, Qt
+// takes it for another one.
+bool DialogKeys::SendAsRepeat(QObject* window, const QKeyEvent& key)
 {
-    return press.isAutoRepeat() || (press.timestamp() == m_released && QGuiApplication::platformName() == u"xcb"_s);
+    const std::pair now(key.key(), key.timestamp());
+    if (key.type() == QEvent::KeyRelease) m_released = now;
+    if (key.type() != QEvent::KeyPress || key.isAutoRepeat() || now != m_released) return false;
+    QKeyEvent repeat(key.type(), key.key(), key.modifiers(), key.nativeScanCode(), key.nativeVirtualKey(),
+                     key.nativeModifiers(), key.text(), true, quint16(key.count()));
+    repeat.setTimestamp(key.timestamp());
+    QApplication::sendEvent(window, &repeat);
+    return true;
 }
 
 bool DialogKeys::eventFilter(QObject* watched, QEvent* event)
 {
-    if (event->type() == QEvent::KeyRelease && IsReturn(*static_cast<QKeyEvent*>(event)))
-        m_released = static_cast<QKeyEvent*>(event)->timestamp();
+    const bool isKey = event->type() == QEvent::KeyPress || event->type() == QEvent::KeyRelease;
+    if (isKey && watched->isWindowType() && QGuiApplication::platformName() == u"xcb"_s)
+        return SendAsRepeat(watched, *static_cast<QKeyEvent*>(event));
+    if (event->type() == QEvent::KeyPress && qobject_cast<QMenu*>(watched))
+        return IsHeldButton(*static_cast<QKeyEvent*>(event)); // it has opened the menu
     auto* widget = qobject_cast<QWidget*>(watched);
     auto* dialog = widget ? qobject_cast<QDialog*>(widget->window()) : nullptr;
     if (!dialog) return false;
@@ -107,7 +124,7 @@ bool DialogKeys::eventFilter(QObject* watched, QEvent* event)
         const auto& key = *static_cast<QKeyEvent*>(event);
         if (!IsReturn(key)) break;
         auto* button = qobject_cast<QPushButton*>(widget);
-        if (IsHeld(key) && (button || watched == dialog)) return true; // it would answer the button's question
+        if (key.isAutoRepeat() && (button || watched == dialog)) return true; // it would answer the button's question
         if (button) {
             button->click(); // whoever goes there with Tab means it; on Plasma, the marked one would be pressed
             return true;

@@ -255,25 +255,28 @@ TEST_F(Dialogs, AfterAQuestionTheKeysAreInNoOtherButton)
 TEST_F(Dialogs, OneMoreSpaceOnAGreyButtonChangesNothing)
 {
     const DialogKeys keys;
-    QDialog dialog;
-    QVBoxLayout layout(&dialog);
-    QListWidget columns;
-    QPushButton up, down;
-    for (QWidget* each : std::initializer_list<QWidget*>{&columns, &up, &down})
-        layout.addWidget(each);
-    columns.addItem(u"Area"_s);
-    columns.item(0)->setCheckState(Qt::Checked);
-    columns.setCurrentRow(0);
-    dialog.show();
-    ASSERT_TRUE(QTest::qWaitForWindowActive(&dialog));
-    up.setFocus();
-    QSignalSpy moved(&down, &QPushButton::clicked);
-    QObject::connect(&up, &QPushButton::clicked, [&] { up.setEnabled(false); });
-    for (int times = 0; times < 2; ++times)
-        QTest::keyClick(dialog.windowHandle(), Qt::Key_Space);
-    EXPECT_FALSE(up.isEnabled());
-    EXPECT_EQ(columns.item(0)->checkState(), Qt::Checked);
-    EXPECT_EQ(moved.size(), 0);
+    for (const bool hasTicks : {true, false}) {
+        QDialog dialog;
+        QVBoxLayout layout(&dialog);
+        QListWidget columns;
+        QPushButton up, down;
+        for (QWidget* each : std::initializer_list<QWidget*>{&columns, &up, &down})
+            layout.addWidget(each);
+        columns.addItem(u"Area"_s);
+        if (hasTicks) columns.item(0)->setCheckState(Qt::Checked);
+        columns.setCurrentRow(0);
+        dialog.show();
+        ASSERT_TRUE(QTest::qWaitForWindowActive(&dialog));
+        up.setFocus();
+        QSignalSpy moved(&down, &QPushButton::clicked);
+        QObject::connect(&up, &QPushButton::clicked, [&] { up.setEnabled(false); });
+        for (int times = 0; times < 2; ++times)
+            QTest::keyClick(dialog.windowHandle(), Qt::Key_Space);
+        EXPECT_FALSE(up.isEnabled());
+        EXPECT_TRUE(!hasTicks || columns.item(0)->checkState() == Qt::Checked);
+        EXPECT_EQ(columns.hasFocus(), !hasTicks); // for the arrow keys
+        EXPECT_EQ(moved.size(), 0);
+    }
 }
 
 TEST_F(Dialogs, WaitingForAJobGivesItsValueOrItsFailure)
@@ -334,27 +337,41 @@ TEST(DialogKeys, GoBackToTheWindowBehind)
     EXPECT_TRUE(window.isActiveWindow()) << "Qt hasn't heard of it yet";
 }
 
-TEST(DialogKeys, AHeldReturnPressesAButtonOnce)
+TEST(DialogKeys, AHeldKeyPressesAButtonOnce)
 {
     if (QGuiApplication::platformName() != u"xcb"_s) GTEST_SKIP();
     const DialogKeys keys;
-    QDialog dialog;
-    QPushButton remove(&dialog);
-    QSignalSpy clicked(&remove, &QPushButton::clicked);
-    const auto send = [&](QEvent::Type type, quint64 time, Qt::Key key = Qt::Key_Return) {
-        QKeyEvent event(type, key, Qt::NoModifier); // as Qt makes it when the two arrive one by one
-        event.setTimestamp(time);
-        QApplication::sendEvent(&remove, &event);
-        return clicked.size();
-    };
-    EXPECT_EQ(send(QEvent::KeyPress, 1000), 1);
-    for (const quint64 repeat : {1500, 1540}) {
-        send(QEvent::KeyRelease, repeat);
-        EXPECT_EQ(send(QEvent::KeyPress, repeat), 1);
+    for (const Qt::Key key : {Qt::Key_Return, Qt::Key_Space}) {
+        SCOPED_TRACE(key);
+        QDialog dialog;
+        QPushButton remove(&dialog);
+        QMenu menu;
+        QSignalSpy clicked(&remove, &QPushButton::clicked), chosen(menu.addAction(u"Save"_s), &QAction::triggered);
+        remove.setFocus();
+        dialog.show();
+        const auto send = [](QWidget& window, QEvent::Type type, quint64 time, Qt::Key which) {
+            QKeyEvent event(type, which, Qt::NoModifier); // as Qt makes it when the two arrive one by one
+            event.setTimestamp(time);
+            QApplication::sendEvent(window.windowHandle(), &event);
+        };
+        send(dialog, QEvent::KeyPress, 1000, key);
+        for (const quint64 repeat : {1500, 1540}) {
+            send(dialog, QEvent::KeyRelease, repeat, key);
+            send(dialog, QEvent::KeyPress, repeat, key);
+        }
+        menu.popup({});
+        menu.setActiveAction(menu.actions().first());
+        send(menu, QEvent::KeyRelease, 1580, key);
+        send(menu, QEvent::KeyPress, 1580, key);
+        EXPECT_EQ(chosen.size(), 0);
+        menu.close();
+        send(dialog, QEvent::KeyRelease, 1600, key);
+        EXPECT_EQ(clicked.size(), 1);
+        send(dialog, QEvent::KeyRelease, 1640, Qt::Key_0); // fast typing
+        send(dialog, QEvent::KeyPress, 1640, key);
+        send(dialog, QEvent::KeyRelease, 1700, key);
+        EXPECT_EQ(clicked.size(), 2);
     }
-    send(QEvent::KeyRelease, 1600);
-    send(QEvent::KeyRelease, 1640, Qt::Key_0); // fast typing
-    EXPECT_EQ(send(QEvent::KeyPress, 1640), 2);
 }
 
 TEST_F(Dialogs, ProgressAppearsLateAndCancelWaitsForTheJob)
