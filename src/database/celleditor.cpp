@@ -1,8 +1,10 @@
 #include "database/celleditor.h"
 
+#include "base/failure.h"
 #include "platform/glossan/glossan.h"
 #include "widgets/timefield.h"
 
+#include <QCalendarWidget>
 #include <QComboBox>
 #include <QLineEdit>
 
@@ -22,6 +24,8 @@ QWidget* MakeDateEditor(ColumnKind kind, const QVariant& value, const QString& d
     editor->setDate(time.date()); // apart, or the present would be converted
     editor->setTime(time.time());
     editor->setDisplayFormat(kind == KindDate ? datePattern : datePattern + " HH:mm:ss"_L1);
+    for (const auto chosen : {&QCalendarWidget::clicked, &QCalendarWidget::activated})
+        QObject::connect(editor->calendarWidget(), chosen, editor, &TimeField::TakeChosenDate);
     return editor;
 }
 
@@ -71,8 +75,10 @@ QWidget* MakeCellEditor(const ColumnConfig& column, const QVariant& value, const
 
 QVariant GetEditorValue(QWidget& editor, ColumnKind kind)
 {
-    if (auto* picker = qobject_cast<QDateTimeEdit*>(&editor)) {
+    if (IsDateKind(kind)) {
+        auto* picker = static_cast<TimeField*>(&editor);
         picker->interpretText();
+        if (picker->TakeNoSuchDate()) return QDate();
         return kind == KindDate ? QVariant(picker->date()) : QVariant(picker->dateTime());
     }
     if (const auto* choice = qobject_cast<QComboBox*>(&editor))
@@ -82,5 +88,6 @@ QVariant GetEditorValue(QWidget& editor, ColumnKind kind)
 
 QVariant ParseEditorValue(ColumnKind kind, const QVariant& entered)
 {
+    if (entered == QDate()) throw Failure("ids_inputv");
     return IsTypedKind(kind) ? ParseCellValue(kind, entered.toString()) : entered;
 }

@@ -6,7 +6,6 @@
 #include "database/storedimages.h"
 #include "platform/glossan/glossan.h"
 #include "widgets/dialogs.h"
-#include "widgets/timefield.h"
 
 #include <QDialogButtonBox>
 #include <QLabel>
@@ -94,8 +93,6 @@ void CDbInserDlg::resizeEvent(QResizeEvent* event)
 DbCellValue CDbInserDlg::ReadField(const Field& field)
 {
     const ColumnKind kind = field.column.kind;
-    if (IsDateKind(kind) && static_cast<TimeField*>(field.editor)->WhatWasTyped() == TimeField::Typed::NoSuchDate)
-        throw Failure("ids_inputv"); // the field shows the date before
     if (kind != KindFile) return {.value = ParseEditorValue(kind, GetEditorValue(*field.editor, kind))};
     const QString path = static_cast<CPathEdit*>(field.editor)->Path();
     return path.isEmpty() ? DbCellValue() : DbCellValue{.file = ReadFileToStore(m_services, this, path)};

@@ -345,6 +345,7 @@ void CDbListCtrl::OpenEditor(int row, int listColumn, const QVariant& value)
 
 void CDbListCtrl::Refuse(int recordId, int column, const QVariant& entered)
 {
+    if (entered == QDate()) return; // the cell still has the one before
     EndEdit(true);
     m_refused = {recordId, m_columns[column].id, entered};
     OpenRefused();
@@ -406,11 +407,7 @@ void CDbListCtrl::EndEdit(bool commit)
     if (!m_editor) return;
     const int column = FindColumnByListIndex(m_editedCell.column());
     const ColumnKind kind = m_columns[column].kind;
-    if (IsProposal()) {
-        const TimeField::Typed typed = static_cast<TimeField*>(m_editor)->WhatWasTyped();
-        if (typed == TimeField::Typed::Date) m_valueBefore.clear();
-        if (typed == TimeField::Typed::NoSuchDate) commit = false;
-    }
+    if (IsProposal() && static_cast<TimeField*>(m_editor)->HasTypedDate()) m_valueBefore.clear();
     const QVariant entered = GetEditorValue(*m_editor, kind);
     if (commit && m_refused && entered == m_refused->entered) return;
     m_refused.reset();

@@ -27,6 +27,11 @@ QString DigitsOf(QString text)
     return text.remove(others);
 }
 
+QString DateOf(const QString& text)
+{
+    return text.section(u' ', 0, 0);
+}
+
 // The date that a text ends with. Only a whole year is told from a time by any sign.
 std::optional<WrittenDate> ReadDate(QString text, const QString& format)
 {
@@ -40,18 +45,22 @@ std::optional<WrittenDate> ReadDate(QString text, const QString& format)
         const QDate date = isWhole ? QDate::fromString(text.mid(start), shorter) : QDate();
         if (date.isValid()) return WrittenDate{date, start};
     }
-    const QString any = hasWholeYear ? u"(\\d{4}%1\\d\\d?%1\\d\\d|(?<!\\d)\\d\\d?%1\\d\\d?%1\\d{4})$"_s
+    const QString any = hasWholeYear ? u"(\\d{4}%1\\d\\d?%1(\\d\\d|[1-9])|(?<!\\d)\\d\\d?%1\\d\\d?%1\\d{4})$"_s
                                      : u"(?<!\\d)\\d\\d?%1\\d\\d?%1\\d\\d$"_s;
     const auto match = QRegularExpression(any.arg(QRegularExpression::escape(sign))).match(text);
     return match.hasMatch() ? std::optional(WrittenDate{{}, match.capturedStart()}) : std::nullopt;
 }
 } // namespace
 
-TimeField::Typed TimeField::WhatWasTyped() const
+bool TimeField::TakeNoSuchDate()
 {
-    const auto dateOf = [](const QString& text) { return text.section(u' ', 0, 0); };
-    const bool isAnother = dateOf(text()) != dateOf(std::get<QString>(m_left));
-    return m_what == Typed::NoSuchDate && isAnother ? Typed::NoDate : m_what;
+    return std::exchange(m_kept, {}) == DateOf(text());
+}
+
+void TimeField::TakeChosenDate()
+{
+    m_hasTypedDate = true;
+    m_kept.clear();
 }
 
 std::tuple<QString, int, bool> TimeField::Place() const
@@ -70,7 +79,7 @@ void TimeField::Type(QKeyEvent* event)
 
 void TimeField::TakeDate()
 {
-    const QString format = displayFormat().section(u' ', 0, 0);
+    const QString format = DateOf(displayFormat());
     std::optional<WrittenDate> written = ReadDate(m_typed, format);
     // Digits alone, unless they have been read from a part on: month, day, hour and minute, say.
     if (m_typed.size() == kDateDigits && DigitsOf(text()).indexOf(m_typed, 1) < 0) {
@@ -79,8 +88,9 @@ void TimeField::TakeDate()
     }
     if (!written) return;
     const bool isDate = written->date.isValid() && written->date >= minimumDate();
-    m_what = isDate ? Typed::Date : Typed::NoSuchDate;
-    const QString before = m_before[written->start], dateBefore = before.section(u' ', 0, 0);
+    const QString before = m_before[written->start], dateBefore = DateOf(before);
+    m_hasTypedDate = isDate;
+    m_kept = isDate ? QString() : dateBefore;
     const QString date = isDate ? locale().toString(written->date, format) : dateBefore;
     const QString time = before.mid(dateBefore.size());
     if (text() == date + time || text() == m_typed.mid(written->start) + time) return; // Qt has read it
@@ -105,7 +115,6 @@ void TimeField::keyPressEvent(QKeyEvent* event)
     if (Place() != m_left) {
         m_typed.clear();
         m_before.clear();
-        m_left = {};
     }
     if (m_before.size() == m_typed.size()) m_before << text();
     if (isBack)
@@ -113,19 +122,12 @@ void TimeField::keyPressEvent(QKeyEvent* event)
     else
         m_typed += event->text()[0];
     Type(event);
-    m_what = WhatWasTyped();
     TakeDate();
     m_left = Place();
 }
 
 void TimeField::focusInEvent(QFocusEvent* event)
 {
-    if (event->reason() != Qt::OtherFocusReason) m_left = {}; // a click on OK only takes the keys away and back
-    QDateTimeEdit::focusInEvent(event);
-}
-
-void TimeField::stepBy(int steps)
-{
     m_left = {};
-    QDateTimeEdit::stepBy(steps);
+    QDateTimeEdit::focusInEvent(event);
 }

@@ -9,13 +9,14 @@ class TimeField : public QDateTimeEdit {
 public:
     using QDateTimeEdit::QDateTimeEdit;
 
-    enum class Typed { NoDate, Date, NoSuchDate };
-    Typed WhatWasTyped() const; // a date also counts if it was there already; one that doesn't exist, until another is
+    bool HasTypedDate() const { return m_hasTypedDate; } // or chosen; also the one that was there already
+    // The date typed last doesn't exist, and the one before is still there. It tells that once: then that one counts.
+    bool TakeNoSuchDate();
+    void TakeChosenDate(); // in the calendar
 
 protected:
     void keyPressEvent(QKeyEvent* event) override;
     void focusInEvent(QFocusEvent* event) override;
-    void stepBy(int steps) override;
 
 private:
     std::tuple<QString, int, bool> Place() const;
@@ -25,5 +26,6 @@ private:
     QString m_typed;                       // since the user went elsewhere
     QStringList m_before;                  // the text before each letter of it
     std::tuple<QString, int, bool> m_left; // by the last of them
-    Typed m_what = Typed::NoDate;
+    bool m_hasTypedDate = false;
+    QString m_kept; // the date that is there in place of one that doesn't exist
 };

@@ -8,6 +8,7 @@
 #include "relay.h"
 #include "widgets/progressdlg.h"
 
+#include <QCalendarWidget>
 #include <QDialogButtonBox>
 #include <QListWidget>
 #include <QPushButton>
@@ -297,11 +298,18 @@ TEST_P(DbWindow, TabGoesOnInTheNextCellThatCanBeEdited)
     EXPECT_EQ(Cells(3) + Cells(5) + Cells(6) + Cells(7), u"a!|d|blue|8|2"_s);
 
     ClickCell(0, 5);
-    type(u"2026-02-30"_s, Qt::Key_Return); // no such day
-    EXPECT_EQ(Cells(5), u"|"_s);
-    ClickCell(0, 5);
-    type(QDate::currentDate().toString(Qt::ISODate)); // unless it is typed
-    EXPECT_EQ(Cells(5), QDate::currentDate().toString(Qt::ISODate) + u'|');
+    const QString today = QDate::currentDate().toString(Qt::ISODate);
+    type(today); // unless it is typed, or chosen
+    ClickCell(1, 5);
+    emit List().Editor()->findChild<QCalendarWidget*>()->clicked(QDate::currentDate());
+    type({});
+    EXPECT_EQ(Cells(5), today + u'|' + today);
+    for (const int row : {0, 1}) {
+        ClickCell(row, 5);
+        type(u"2026-02-30"_s, Qt::Key_Return); // no such day
+        EXPECT_EQ(TakeFailures(), u"ids_inputv"_s);
+        EXPECT_EQ(Cells(5), today + u'|' + today);
+    }
 
     ClickCell(1, 7);
     type(u"3"_s); // the last one

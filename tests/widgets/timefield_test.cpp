@@ -71,6 +71,8 @@ TEST(TimeField, TakesATimeAsItIsWritten)
         // What is no date leaves it as it was.
         {day, 9, u"2026-02-30"_s, u"2001-02-03"_s},
         {day, kAll, u"2026-02-30"_s, u"2001-02-03"_s},
+        {day, 0, u"2026-13-1"_s, u"2001-02-03"_s},
+        {day, 9, u"2026-00-5"_s, u"2001-02-03"_s},
         {day, 9, u"05.11.2026"_s, u"2001-02-03"_s},
         {iso, kAll, u"05.11.2026"_s, u"2001-02-03 04:05:06"_s},
         {iso, kAll, u"31/12/2025"_s, u"2001-02-03 04:05:06"_s},
@@ -126,29 +128,52 @@ TEST(TimeField, AClickBeginsAnew)
     EXPECT_EQ(field.date(), QDate(2026, 2, 5));
 }
 
-// Else what the user sees would not be stored.
-TEST(TimeField, ADateThatDoesNotExistIsForgottenWithTheNext)
+// Until the user has another date, or has been told.
+TEST(TimeField, RemembersThatADateDoesNotExist)
 {
-    using enum TimeField::Typed;
-    const QString day = u"yyyy-MM-dd"_s, iso = u"yyyy-MM-dd HH:mm"_s;
-    using Correct = void (*)(TimeField&);
-    const std::tuple<QString, Correct, TimeField::Typed> rows[] = {
-        {day, [](TimeField&) {}, NoSuchDate},
-        {iso, [](TimeField& field) { QTest::keyClicks(&field, u" 08:15"_s); }, NoSuchDate},
-        {day, [](TimeField& field) { QTest::keyClicks(&field, u"28"_s); }, NoDate},
-        {day, [](TimeField& field) { QTest::keyClicks(&field, u"2026-12-24"_s); }, Date},
-        {iso, [](TimeField& field) { QTest::keyClick(&field, Qt::Key_Up); }, NoDate},
-        {day,
+    using Act = void (*)(TimeField&);
+    const std::tuple<const char*, Act, bool> rows[] = {
+        {"nothing", [](TimeField&) {}, true},
+        {"a time", [](TimeField& field) { QTest::keyClicks(&field, u" 08:15"_s); }, true},
+        {"the hour",
+         [](TimeField& field) {
+             field.setSelectedSection(TimeField::HourSection);
+             QTest::keyClicks(&field, u"14"_s);
+         },
+         true},
+        {"the next minute",
+         [](TimeField& field) {
+             field.setSelectedSection(TimeField::MinuteSection);
+             QTest::keyClick(&field, Qt::Key_Up);
+         },
+         true},
+        {"elsewhere and back",
+         [](TimeField& field) {
+             QFocusEvent back(QEvent::FocusIn, Qt::BacktabFocusReason);
+             QApplication::sendEvent(&field, &back);
+         },
+         true},
+        {"another day", [](TimeField& field) { QTest::keyClicks(&field, u"\b\b28"_s); }, false},
+        {"another date", [](TimeField& field) { QTest::keyClicks(&field, u"2026-12-24"_s); }, false},
+        {"the next day",
+         [](TimeField& field) {
+             field.setSelectedSection(TimeField::DaySection);
+             QTest::keyClick(&field, Qt::Key_Up);
+         },
+         false},
+        {"the calendar",
          [](TimeField& field) {
              field.setDate({2026, 12, 24});
          },
-         NoDate}, // by the calendar
+         false},
+        {"the same date there", [](TimeField& field) { field.TakeChosenDate(); }, false},
     };
-    for (const auto& [format, correct, expected] : rows) {
+    for (const auto& [name, act, expected] : rows) {
         TimeField field(QDateTime({2026, 12, 1}, {}));
-        field.setDisplayFormat(format);
+        field.setDisplayFormat(u"yyyy-MM-dd HH:mm"_s);
         QTest::keyClicks(&field, u"2026-02-31"_s);
-        correct(field);
-        EXPECT_EQ(field.WhatWasTyped(), expected) << qPrintable(field.text());
+        act(field);
+        EXPECT_EQ(field.TakeNoSuchDate(), expected) << name;
+        EXPECT_FALSE(field.TakeNoSuchDate()) << name;
     }
 }
