@@ -15,9 +15,9 @@
 
 using namespace Qt::StringLiterals;
 
-QDialogButtonBox* MakeOkCancel(QDialog* dialog)
+QDialogButtonBox* MakeOkCancel(QDialog* dialog, QDialogButtonBox::StandardButton ok)
 {
-    auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
+    auto* buttons = new QDialogButtonBox(ok | QDialogButtonBox::Cancel);
     QObject::connect(buttons, &QDialogButtonBox::accepted, dialog, [dialog] {
         if (Guarded([dialog] { CommitNumbers(dialog); })) dialog->accept();
     });

@@ -4,20 +4,20 @@
 
 #include <QColor>
 #include <QDialog>
+#include <QDialogButtonBox>
 #include <QLineEdit>
 #include <QPushButton>
 #include <QToolButton>
 #include <functional>
 #include <optional>
 
-class QDialogButtonBox;
 class QLabel;
 class QMenu;
 
 // Dialogs and controls that every feature uses. A new dialog calls glossan_dialog at the end of its constructor.
 
-// OK and Cancel, bound to the dialog's accept and reject, to be put into its layout.
-QDialogButtonBox* MakeOkCancel(QDialog* dialog);
+// OK (or Save) and Cancel, bound to the dialog's accept and reject, to be put into its layout.
+QDialogButtonBox* MakeOkCancel(QDialog* dialog, QDialogButtonBox::StandardButton ok = QDialogButtonBox::Ok);
 
 // Adds a button that isn't the dialog's default one. action runs inside Guarded.
 QPushButton* AddButton(QLayout& layout, const char* objectName, const QString& text, std::function<void()> action);

@@ -35,7 +35,7 @@ bool IsInDialogWithOk(const QWidget* field)
 {
     const auto* dialog = qobject_cast<QDialog*>(field->window());
     const auto* buttons = dialog ? dialog->findChild<QDialogButtonBox*>() : nullptr;
-    return buttons && buttons->button(QDialogButtonBox::Ok);
+    return buttons && (buttons->button(QDialogButtonBox::Ok) || buttons->button(QDialogButtonBox::Save));
 }
 
 int SliderPosition(const CNumEdit* edit, double value)
@@ -125,16 +125,20 @@ int CNumEdit::DecimalsFor(double value) const
     return std::max(m_decimals, decimals);
 }
 
+// After Return, the next number replaces this one, also if it was emptied.
+void CNumEdit::Show(const QString& shown)
+{
+    if (shown == text()) return;
+    const bool isSelected = lineEdit()->hasSelectedText() || (hasFocus() && IsEmpty());
+    lineEdit()->setText(shown);
+    if (isSelected) selectAll();
+}
+
 bool CNumEdit::SetValue(double value)
 {
     if (!(value >= m_minimum && value <= m_maximum)) return false;
     m_decimals = DecimalsFor(value);
-    const QString shown = NumberToText(value + 0.0, m_decimals); // the sum has no negative zero
-    if (shown != text()) {
-        const bool isSelected = lineEdit()->hasSelectedText();
-        lineEdit()->setText(shown);
-        if (isSelected) selectAll();
-    }
+    Show(NumberToText(value + 0.0, m_decimals)); // the sum has no negative zero
     m_committed = value;
     m_committed = GetValue();
     Announce(m_committed);
@@ -150,7 +154,7 @@ double CNumEdit::GetValue() const
 
 void CNumEdit::SetText(const QString& text)
 {
-    lineEdit()->setText(text);
+    Show(text);
     if (IsValid() == Validity::Valid) Commit();
 }
 

@@ -67,6 +67,7 @@ private:
     bool Refuses() const; // what is typed now
     bool CanGrowIntoRange(const QString& text, double value) const;
     int DecimalsFor(double value) const;
+    void Show(const QString& shown);
     void OnTextEdited(const QString& text);
     void MakeRoomForSuffix();
     void Announce(double value);

@@ -88,24 +88,44 @@ TEST(NumEdit, NoDialogClosesOverWhatIsNoNumber)
 {
     const auto restore = qScopeGuard([old = QLocale()] { QLocale::setDefault(old); });
     QLocale::setDefault(QLocale::German);
-    QDialog dialog;
-    auto* edit = new CNumEdit(0.0, 360.0, 1, Policy::Clamp, &dialog);
-    QPushButton* ok = MakeOkCancel(&dialog)->button(QDialogButtonBox::Ok);
-    (new QVBoxLayout(&dialog))->addWidget(ok->parentWidget());
-    dialog.show();
-    QStringList told;
-    SetFailureReporter([&](const Failure& failure) { told << QLatin1String(failure.Key()) << failure.Arguments(); });
-    Type(*edit, "1.5");
-    ok->setFocus(); // as the mouse does
-    ok->click();
-    SetFailureReporter({});
-    EXPECT_EQ(told.join(u' ').toStdString(), "ids_outofrange 0,0 360,0");
-    EXPECT_TRUE(dialog.isVisible());
-    EXPECT_EQ(edit->text().toStdString(), "1.5");
-    Type(*edit, "1,5");
-    ok->click();
-    EXPECT_EQ(dialog.result(), QDialog::Accepted);
-    EXPECT_EQ(edit->GetValue(), 1.5);
+    for (const auto button : {QDialogButtonBox::Ok, QDialogButtonBox::Save}) {
+        QDialog dialog;
+        auto* edit = new CNumEdit(0.0, 360.0, 1, Policy::Clamp, &dialog);
+        QPushButton* ok = MakeOkCancel(&dialog, button)->button(button);
+        (new QVBoxLayout(&dialog))->addWidget(ok->parentWidget());
+        dialog.show();
+        QStringList told;
+        SetFailureReporter(
+            [&](const Failure& failure) { told << QLatin1String(failure.Key()) << failure.Arguments(); });
+        Type(*edit, "1.5");
+        ok->setFocus(); // as the mouse does
+        ok->click();
+        SetFailureReporter({});
+        EXPECT_EQ(told.join(u' ').toStdString(), "ids_outofrange 0,0 360,0");
+        EXPECT_TRUE(dialog.isVisible());
+        EXPECT_EQ(edit->text().toStdString(), "1.5");
+        Type(*edit, "1,5");
+        ok->click();
+        EXPECT_EQ(dialog.result(), QDialog::Accepted);
+        EXPECT_EQ(edit->GetValue(), 1.5);
+    }
+}
+
+TEST(NumEdit, AfterReturnTheNextNumberReplacesThisOne)
+{
+    CNumEdit edit(0, 100);
+    edit.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&edit));
+    QObject::connect(&edit, &CNumEdit::ValueChanged,
+                     [&](double value) { edit.SetText(QString::number(value, 'f', 1)); });
+    QObject::connect(&edit, &QAbstractSpinBox::editingFinished, [&] { edit.SetText(u"10.0"_s); }); // by the camera
+    for (const char* keys : {"10", "\b"}) {
+        Type(edit, keys);
+        QTest::keyClick(&edit, Qt::Key_Return);
+        EXPECT_EQ(edit.text(), u"10.0"_s);
+        QTest::keyClicks(&edit, u"5"_s);
+        EXPECT_EQ(edit.text().toDouble(), 5) << keys;
+    }
 }
 
 TEST(NumEdit, TheNumberPadTypesTheDecimalSignOfTheLanguage)

@@ -187,9 +187,7 @@ CSaveDlg::CSaveDlg(QWidget* parent, const FormatInfo& format, const FormatChoice
     AddChoices(*form);
     rows->addLayout(form);
 
-    auto* buttons = new QDialogButtonBox(QDialogButtonBox::Save | QDialogButtonBox::Cancel);
-    connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
-    connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+    QDialogButtonBox* buttons = MakeOkCancel(this, QDialogButtonBox::Save);
     rows->addWidget(buttons);
     if (!losses.isEmpty()) {
         const QString better = QString::fromUtf8(Quandril_GetFmtInfo(kCompleteFormat)->description);
