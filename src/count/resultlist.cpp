@@ -97,12 +97,15 @@ std::vector<int> CMFCListCtrlCountResult::GetSelectedIds() const
     return ids;
 }
 
-// Here Select All is for the rows, not for the image, and so is Copy when some are selected.
+// Here Select All is for the rows, not for the image, and so is Copy when some are selected. Cut and Delete would take
+// measurements that the user doesn't look at.
 bool CMFCListCtrlCountResult::event(QEvent* event)
 {
     const auto* key = event->type() == QEvent::ShortcutOverride ? static_cast<QKeyEvent*>(event) : nullptr;
-    const bool isForRows = key && (key->matches(QKeySequence::SelectAll) ||
-                                   (key->matches(QKeySequence::Copy) && selectionModel()->hasSelection()));
+    const auto matches = [key](auto... edits) { return (key->matches(edits) || ...); };
+    using enum QKeySequence::StandardKey;
+    const bool isForRows =
+        key && (matches(SelectAll) || (selectionModel()->hasSelection() && matches(Copy, Cut, Delete)));
     if (!isForRows) return QTableView::event(event);
     event->accept();
     return true;

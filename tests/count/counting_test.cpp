@@ -162,20 +162,21 @@ TEST_F(CountingTest, CopiesTheSelectedRows)
 {
     Add(u"OTSU Dark"_s).accept();
     EXPECT_EQ(Areas().size(), 3u);
-    const auto isForRows = [this] {
-        QKeyEvent copy(QEvent::ShortcutOverride, Qt::Key_C, Qt::ControlModifier);
-        copy.ignore();
-        QApplication::sendEvent(list, &copy);
-        return copy.isAccepted();
+    const auto isForRows = [this](QKeyCombination keys) {
+        QKeyEvent edit(QEvent::ShortcutOverride, keys.key(), keys.keyboardModifiers());
+        edit.ignore();
+        QApplication::sendEvent(list, &edit);
+        return edit.isAccepted();
     };
     QApplication::clipboard()->setText(u"before"_s);
-    EXPECT_FALSE(isForRows()) << "the picture is copied";
+    EXPECT_FALSE(isForRows(Qt::CTRL | Qt::Key_C)) << "the picture is copied";
     QTest::keyClick(list, Qt::Key_C, Qt::ControlModifier);
     EXPECT_EQ(QApplication::clipboard()->text(), u"before"_s);
 
     list->selectionModel()->select(list->model()->index(2, 0), QItemSelectionModel::Select | QItemSelectionModel::Rows);
     list->selectionModel()->select(list->model()->index(0, 0), QItemSelectionModel::Select | QItemSelectionModel::Rows);
-    EXPECT_TRUE(isForRows());
+    for (const QKeyCombination keys : {Qt::CTRL | Qt::Key_C, Qt::CTRL | Qt::Key_X, QKeyCombination(Qt::Key_Delete)})
+        EXPECT_TRUE(isForRows(keys)) << keys.toCombined(); // or measurements would be gone
     QTest::keyClick(list, Qt::Key_C, Qt::ControlModifier);
     QStringList lines{list->Table().Titles().join(u'\t')};
     for (int row : {0, 2}) {
