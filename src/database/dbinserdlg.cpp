@@ -48,7 +48,10 @@ CDbInserDlg::CDbInserDlg(QWidget* parent, Services& services, const ColumnList& 
     if (!m_fields.empty()) m_fields.front().editor->setFocus();
     const int shownRows = std::clamp(int(m_fields.size()), 3, kMaxRowsAtFirst);
     const int otherHeight = sizeHint().height() - m_grid->sizeHint().height() + 2 * m_grid->frameWidth();
-    resize(fontMetrics().averageCharWidth() * 80, otherHeight + shownRows * std::max(0, m_grid->sizeHintForRow(0)));
+    int rowHeight = 0; // a date may need more than a text
+    for (int row = 0; row < m_grid->topLevelItemCount(); ++row)
+        rowHeight = std::max(rowHeight, m_grid->sizeHintForRow(row));
+    resize(fontMetrics().averageCharWidth() * 80, otherHeight + shownRows * rowHeight);
 }
 
 void CDbInserDlg::AddField(const ColumnConfig& column)

@@ -12,6 +12,7 @@
 #include <QListWidget>
 #include <QMessageBox>
 #include <QScopeGuard>
+#include <QScrollBar>
 #include <QTreeWidget>
 
 using namespace Qt::StringLiterals;
@@ -228,6 +229,17 @@ TEST_F(DbDialogs, RecordDialogStartsWithDefaultsAndWhatWasEnteredLast)
     CDbInserDlg second(nullptr, m_shell.GetServices(), columns, 1);
     ASSERT_EQ(PressOk(second), QString());
     EXPECT_EQ(enteredIn(second), QVariantList({u"abc"_s, false, 7, {}, u"red"_s}));
+}
+
+TEST_F(DbDialogs, RecordDialogHasRoomForTheTallestField)
+{
+    const auto restore = qScopeGuard([] { qApp->setStyleSheet({}); });
+    qApp->setStyleSheet(u"QDateTimeEdit { min-height: 40px }"_s);
+    const ColumnList columns = WithFixed({{.id = u"Note"_s}, {.kind = KindDate, .id = u"Day"_s}, {.id = u"Stain"_s}});
+    CDbInserDlg dialog(nullptr, m_shell.GetServices(), columns, 1);
+    dialog.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&dialog));
+    EXPECT_EQ(dialog.findChild<QTreeWidget*>()->verticalScrollBar()->maximum(), 0);
 }
 
 TEST_F(DbDialogs, ADateThatDoesNotExistIsNotInserted)
