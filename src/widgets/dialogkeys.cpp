@@ -33,7 +33,7 @@ constexpr const char* kLeft = "left"; // the control that had the keys when anot
 bool HasTicks(const QWidget& widget)
 {
     const auto* list = qobject_cast<const QAbstractItemView*>(&widget);
-    return list && list->currentIndex().data(Qt::CheckStateRole).isValid();
+    return list && list->currentIndex().flags() & Qt::ItemIsUserCheckable;
 }
 
 // From a button that has become grey, Qt goes on to the next one, which may be Cancel. Space, pressed once more, is to
@@ -51,11 +51,6 @@ bool IsReturn(const QKeyEvent& event)
     return event.key() == Qt::Key_Return || event.key() == Qt::Key_Enter;
 }
 
-bool IsHeldButton(const QKeyEvent& press)
-{
-    return press.isAutoRepeat() && (IsReturn(press) || press.key() == Qt::Key_Space);
-}
-
 } // namespace
 
 void EndTyping(QWidget& typedIn)
@@ -70,27 +65,22 @@ DialogKeys::DialogKeys()
     qApp->installEventFilter(this);
 }
 
-// X11 repeats a key that is held by a release and a press that have the same time. When the press arrives late, Qt
-// takes it for another one.
-bool DialogKeys::SendAsRepeat(QObject* window, const QKeyEvent& key)
+// X11 repeats a key by a release and a press that have the same time. Qt overlooks that when the press arrives late.
+bool DialogKeys::IsHeldButton(const QKeyEvent& press) const
 {
-    const std::pair now(key.key(), key.timestamp());
-    if (key.type() == QEvent::KeyRelease) m_released = now;
-    if (key.type() != QEvent::KeyPress || key.isAutoRepeat() || now != m_released) return false;
-    QKeyEvent repeat(key.type(), key.key(), key.modifiers(), key.nativeScanCode(), key.nativeVirtualKey(),
-                     key.nativeModifiers(), key.text(), true, quint16(key.count()));
-    repeat.setTimestamp(key.timestamp());
-    QApplication::sendEvent(window, &repeat);
-    return true;
+    const bool isRepeat = std::pair(press.key(), press.timestamp()) == m_released;
+    return (IsReturn(press) || press.key() == Qt::Key_Space) &&
+           (press.isAutoRepeat() || (isRepeat && QGuiApplication::platformName() == u"xcb"_s));
 }
 
 bool DialogKeys::eventFilter(QObject* watched, QEvent* event)
 {
-    const bool isKey = event->type() == QEvent::KeyPress || event->type() == QEvent::KeyRelease;
-    if (isKey && watched->isWindowType() && QGuiApplication::platformName() == u"xcb"_s)
-        return SendAsRepeat(watched, *static_cast<QKeyEvent*>(event));
-    if (event->type() == QEvent::KeyPress && qobject_cast<QMenu*>(watched))
-        return IsHeldButton(*static_cast<QKeyEvent*>(event)); // it has opened the menu
+    if (event->type() == QEvent::KeyRelease) {
+        const auto& key = *static_cast<QKeyEvent*>(event);
+        m_released = {key.key(), key.timestamp()};
+    }
+    const bool isHeld = event->type() == QEvent::KeyPress && IsHeldButton(*static_cast<QKeyEvent*>(event));
+    if (isHeld && qobject_cast<QMenu*>(watched)) return true; // the same key has opened it
     auto* widget = qobject_cast<QWidget*>(watched);
     auto* dialog = widget ? qobject_cast<QDialog*>(widget->window()) : nullptr;
     if (!dialog) return false;
@@ -121,10 +111,9 @@ bool DialogKeys::eventFilter(QObject* watched, QEvent* event)
         if (qobject_cast<QPushButton*>(widget) && !widget->isEnabled()) FocusControlBefore(*widget);
         break;
     case QEvent::KeyPress: {
-        const auto& key = *static_cast<QKeyEvent*>(event);
-        if (!IsReturn(key)) break;
         auto* button = qobject_cast<QPushButton*>(widget);
-        if (key.isAutoRepeat() && (button || watched == dialog)) return true; // it would answer the button's question
+        if (isHeld && (button || watched == dialog)) return true; // it would answer the button's question
+        if (!IsReturn(*static_cast<QKeyEvent*>(event))) break;
         if (button) {
             button->click(); // whoever goes there with Tab means it; on Plasma, the marked one would be pressed
             return true;

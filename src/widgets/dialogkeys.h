@@ -10,14 +10,13 @@ void EndTyping(QWidget& typedIn);
 
 // While it exists, the keys do what users expect in every dialog and on every desktop: what is typed first replaces
 // what the first field holds, a click on a button leaves the keys where they are, and Return means the marked button.
-// A key that is held presses one button only, and in a picture it clicks once.
 class DialogKeys : public QObject {
 public:
     DialogKeys();
     bool eventFilter(QObject* watched, QEvent* event) override;
 
 private:
-    bool SendAsRepeat(QObject* window, const QKeyEvent& key);
+    bool IsHeldButton(const QKeyEvent& press) const;
 
     std::pair<int, quint64> m_released; // the last key, and when
 };

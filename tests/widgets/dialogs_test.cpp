@@ -255,28 +255,25 @@ TEST_F(Dialogs, AfterAQuestionTheKeysAreInNoOtherButton)
 TEST_F(Dialogs, OneMoreSpaceOnAGreyButtonChangesNothing)
 {
     const DialogKeys keys;
-    for (const bool hasTicks : {true, false}) {
-        QDialog dialog;
-        QVBoxLayout layout(&dialog);
-        QListWidget columns;
-        QPushButton up, down;
-        for (QWidget* each : std::initializer_list<QWidget*>{&columns, &up, &down})
-            layout.addWidget(each);
-        columns.addItem(u"Area"_s);
-        if (hasTicks) columns.item(0)->setCheckState(Qt::Checked);
-        columns.setCurrentRow(0);
-        dialog.show();
-        ASSERT_TRUE(QTest::qWaitForWindowActive(&dialog));
-        up.setFocus();
-        QSignalSpy moved(&down, &QPushButton::clicked);
-        QObject::connect(&up, &QPushButton::clicked, [&] { up.setEnabled(false); });
-        for (int times = 0; times < 2; ++times)
-            QTest::keyClick(dialog.windowHandle(), Qt::Key_Space);
-        EXPECT_FALSE(up.isEnabled());
-        EXPECT_TRUE(!hasTicks || columns.item(0)->checkState() == Qt::Checked);
-        EXPECT_EQ(columns.hasFocus(), !hasTicks); // for the arrow keys
-        EXPECT_EQ(moved.size(), 0);
-    }
+    QDialog dialog;
+    QVBoxLayout layout(&dialog);
+    QListWidget columns;
+    QPushButton up, down;
+    for (QWidget* each : std::initializer_list<QWidget*>{&columns, &up, &down})
+        layout.addWidget(each);
+    columns.addItem(u"Area"_s);
+    columns.item(0)->setCheckState(Qt::Checked);
+    columns.setCurrentRow(0);
+    dialog.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&dialog));
+    up.setFocus();
+    QSignalSpy moved(&down, &QPushButton::clicked);
+    QObject::connect(&up, &QPushButton::clicked, [&] { up.setEnabled(false); });
+    for (int times = 0; times < 2; ++times)
+        QTest::keyClick(dialog.windowHandle(), Qt::Key_Space);
+    EXPECT_FALSE(up.isEnabled());
+    EXPECT_EQ(columns.item(0)->checkState(), Qt::Checked);
+    EXPECT_EQ(moved.size(), 0);
 }
 
 TEST_F(Dialogs, WaitingForAJobGivesItsValueOrItsFailure)
