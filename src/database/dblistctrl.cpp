@@ -407,7 +407,7 @@ void CDbListCtrl::EndEdit(bool commit)
     if (!m_editor) return;
     const int column = FindColumnByListIndex(m_editedCell.column());
     const ColumnKind kind = m_columns[column].kind;
-    if (IsProposal() && static_cast<TimeField*>(m_editor)->HasTypedDate()) m_valueBefore.clear();
+    if (IsProposal() && static_cast<TimeField*>(m_editor)->IsEntered()) m_valueBefore.clear();
     const QVariant entered = GetEditorValue(*m_editor, kind);
     if (commit && m_refused && entered == m_refused->entered) return;
     m_refused.reset();

@@ -59,8 +59,14 @@ bool TimeField::TakeNoSuchDate()
 
 void TimeField::TakeChosenDate()
 {
-    m_hasTypedDate = true;
+    m_isEntered = true;
     m_kept.clear();
+}
+
+// Else a part has been begun.
+bool TimeField::IsFull() const
+{
+    return text().size() == displayFormat().size();
 }
 
 std::tuple<QString, int, bool> TimeField::Place() const
@@ -71,7 +77,7 @@ std::tuple<QString, int, bool> TimeField::Place() const
 void TimeField::Type(QKeyEvent* event)
 {
     const QChar key = event->text()[0];
-    const bool isFull = text().size() == displayFormat().size(); // else a part has been begun
+    const bool isFull = IsFull();
     if (isFull && key.isDigit())
         setSelectedSection(lineEdit()->selectedText() == text() ? sectionAt(0) : currentSection());
     if (!isFull || !key.isPrint() || key.isLetterOrNumber()) QDateTimeEdit::keyPressEvent(event);
@@ -89,7 +95,6 @@ void TimeField::TakeDate()
     if (!written) return;
     const bool isDate = written->date.isValid() && written->date >= minimumDate();
     const QString before = m_before[written->start], dateBefore = DateOf(before);
-    m_hasTypedDate = isDate;
     m_kept = isDate ? QString() : dateBefore;
     const QString date = isDate ? locale().toString(written->date, format) : dateBefore;
     const QString time = before.mid(dateBefore.size());
@@ -116,11 +121,12 @@ void TimeField::keyPressEvent(QKeyEvent* event)
         m_typed.clear();
         m_before.clear();
     }
-    if (m_before.size() == m_typed.size()) m_before << text();
+    if (m_before.size() == m_typed.size()) m_before << (IsFull() ? text() : textFromDateTime(dateTime()));
     if (isBack)
         m_typed.chop(1);
     else
         m_typed += event->text()[0];
+    if (isTyped && event->text()[0].isDigit()) m_isEntered = true;
     Type(event);
     TakeDate();
     m_left = Place();

@@ -9,7 +9,7 @@ class TimeField : public QDateTimeEdit {
 public:
     using QDateTimeEdit::QDateTimeEdit;
 
-    bool HasTypedDate() const { return m_hasTypedDate; } // or chosen; also the one that was there already
+    bool IsEntered() const { return m_isEntered; } // by keys or in the calendar, also if it was there already
     // The date typed last doesn't exist, and the one before is still there. It tells that once: then that one counts.
     bool TakeNoSuchDate();
     void TakeChosenDate(); // in the calendar
@@ -19,13 +19,14 @@ protected:
     void focusInEvent(QFocusEvent* event) override;
 
 private:
+    bool IsFull() const;
     std::tuple<QString, int, bool> Place() const;
     void Type(QKeyEvent* event);
     void TakeDate();
 
     QString m_typed;                       // since the user went elsewhere
-    QStringList m_before;                  // the text before each letter of it
+    QStringList m_before;                  // the text before each letter of it, with all parts whole
     std::tuple<QString, int, bool> m_left; // by the last of them
-    bool m_hasTypedDate = false;
+    bool m_isEntered = false;
     QString m_kept; // the date that is there in place of one that doesn't exist
 };

@@ -299,7 +299,7 @@ TEST_P(DbWindow, TabGoesOnInTheNextCellThatCanBeEdited)
 
     ClickCell(0, 5);
     const QString today = QDate::currentDate().toString(Qt::ISODate);
-    type(today); // unless it is typed, or chosen
+    type(today.right(2)); // unless it is typed, or chosen
     ClickCell(1, 5);
     emit List().Editor()->findChild<QCalendarWidget*>()->clicked(QDate::currentDate());
     type({});

@@ -168,12 +168,27 @@ TEST(TimeField, RemembersThatADateDoesNotExist)
          false},
         {"the same date there", [](TimeField& field) { field.TakeChosenDate(); }, false},
     };
-    for (const auto& [name, act, expected] : rows) {
-        TimeField field(QDateTime({2026, 12, 1}, {}));
-        field.setDisplayFormat(u"yyyy-MM-dd HH:mm"_s);
-        QTest::keyClicks(&field, u"2026-02-31"_s);
-        act(field);
-        EXPECT_EQ(field.TakeNoSuchDate(), expected) << name;
-        EXPECT_FALSE(field.TakeNoSuchDate()) << name;
-    }
+    const Act beginnings[] = {
+        [](TimeField&) {},
+        [](TimeField& field) { // of a day
+            field.setSelectedSection(TimeField::DaySection);
+            QTest::keyClicks(&field, u"3"_s);
+            field.selectAll();
+        },
+        [](TimeField& field) { // a part of the year is gone
+            for (const Qt::Key key : {Qt::Key_Home, Qt::Key_Delete, Qt::Key_Delete})
+                QTest::keyClick(&field, key);
+        },
+    };
+    for (const auto& [name, act, expected] : rows)
+        for (const Act begin : beginnings) {
+            TimeField field(QDateTime({2026, 12, 1}, {}));
+            field.setDisplayFormat(u"yyyy-MM-dd HH:mm"_s);
+            begin(field);
+            QTest::keyClicks(&field, u"2026-02-31"_s);
+            EXPECT_EQ(field.text(), u"2026-12-01 00:00"_s);
+            act(field);
+            EXPECT_EQ(field.TakeNoSuchDate(), expected) << name;
+            EXPECT_FALSE(field.TakeNoSuchDate()) << name;
+        }
 }
