@@ -345,7 +345,6 @@ void CDbListCtrl::OpenEditor(int row, int listColumn, const QVariant& value)
 
 void CDbListCtrl::Refuse(int recordId, int column, const QVariant& entered)
 {
-    if (entered == QDate()) return; // the cell still has the one before
     EndEdit(true);
     m_refused = {recordId, m_columns[column].id, entered};
     OpenRefused();
@@ -357,8 +356,11 @@ void CDbListCtrl::OpenRefused()
     if (!m_refused) return;
     const auto record = std::ranges::find(m_records, m_refused->recordId, &DbRecord::id);
     const int shown = ShownAt(FindColumnById(m_columns, m_refused->columnId));
+    if (m_refused->entered == QDate()) m_refused.reset(); // there is nothing to show: the cell begins anew
     if (record == m_records.end() || shown < 0) return;
-    OpenEditor(int(record - m_records.begin()), shown, m_refused->entered);
+    const int row = int(record - m_records.begin());
+    if (!m_refused) return BeginEdit(row, shown);
+    OpenEditor(row, shown, m_refused->entered);
     m_valueBefore.clear();
 }
 

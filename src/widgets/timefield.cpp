@@ -95,6 +95,7 @@ void TimeField::TakeDate()
     if (!written) return;
     const bool isDate = written->date.isValid() && written->date >= minimumDate();
     const QString before = m_before[written->start], dateBefore = DateOf(before);
+    m_isEntered = isDate;
     m_kept = isDate ? QString() : dateBefore;
     const QString date = isDate ? locale().toString(written->date, format) : dateBefore;
     const QString time = before.mid(dateBefore.size());
@@ -126,7 +127,6 @@ void TimeField::keyPressEvent(QKeyEvent* event)
         m_typed.chop(1);
     else
         m_typed += event->text()[0];
-    if (isTyped && event->text()[0].isDigit()) m_isEntered = true;
     Type(event);
     TakeDate();
     m_left = Place();

@@ -9,7 +9,7 @@ class TimeField : public QDateTimeEdit {
 public:
     using QDateTimeEdit::QDateTimeEdit;
 
-    bool IsEntered() const { return m_isEntered; } // by keys or in the calendar, also if it was there already
+    bool IsEntered() const { return m_isEntered; } // a whole date, or one in the calendar; also if it was there already
     // The date typed last doesn't exist, and the one before is still there. It tells that once: then that one counts.
     bool TakeNoSuchDate();
     void TakeChosenDate(); // in the calendar

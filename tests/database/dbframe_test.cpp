@@ -299,17 +299,23 @@ TEST_P(DbWindow, TabGoesOnInTheNextCellThatCanBeEdited)
 
     ClickCell(0, 5);
     const QString today = QDate::currentDate().toString(Qt::ISODate);
-    type(today.right(2)); // unless it is typed, or chosen
+    type(u"2"_s); // nor by a stray digit
+    EXPECT_EQ(Cells(5), u"|"_s);
+    ClickCell(0, 5);
+    type(today); // unless it is typed, or chosen
     ClickCell(1, 5);
     emit List().Editor()->findChild<QCalendarWidget*>()->clicked(QDate::currentDate());
     type({});
     EXPECT_EQ(Cells(5), today + u'|' + today);
     for (const int row : {0, 1}) {
+        const QString before = Cells(5);
         ClickCell(row, 5);
         type(u"2026-02-30"_s, Qt::Key_Return); // no such day
         EXPECT_EQ(TakeFailures(), u"ids_inputv"_s);
-        EXPECT_EQ(Cells(5), today + u'|' + today);
+        EXPECT_EQ(Cells(5), before);
+        type(u"2026-02-2%1"_s.arg(row), Qt::Key_Return);
     }
+    EXPECT_EQ(Cells(5), u"2026-02-20|2026-02-21"_s);
 
     ClickCell(1, 7);
     type(u"3"_s); // the last one
