@@ -1,10 +1,10 @@
 #include "database/celleditor.h"
 
 #include "base/failure.h"
+#include "database/core/timerange.h"
 #include "platform/glossan/glossan.h"
 #include "widgets/timefield.h"
 
-#include <QCalendarWidget>
 #include <QComboBox>
 #include <QLineEdit>
 
@@ -12,20 +12,14 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
+// An empty one proposes the present. Who only types a day there means its midnight.
 QWidget* MakeDateEditor(ColumnKind kind, const QVariant& value, const QString& datePattern)
 {
-    const QDateTime time =
-        value.isValid() ? value.toDateTime() : QDateTime::fromSecsSinceEpoch(QDateTime::currentSecsSinceEpoch());
-    auto* editor = new TimeField;
-    // As stored times are read: they have no zone. As a property: later versions of Qt call the function deprecated.
-    editor->setProperty("timeSpec", Qt::UTC);
-    editor->setCalendarPopup(true);
-    editor->setMinimumDate({100, 1, 1});
-    editor->setDate(time.date()); // apart, or the present would be converted
-    editor->setTime(time.time());
-    editor->setDisplayFormat(kind == KindDate ? datePattern : datePattern + " HH:mm:ss"_L1);
-    for (const auto chosen : {&QCalendarWidget::clicked, &QCalendarWidget::activated})
-        QObject::connect(editor->calendarWidget(), chosen, editor, &TimeField::TakeChosenDate);
+    const QDateTime now = QDateTime::currentDateTime();
+    const QString pattern = kind == KindDate ? datePattern : datePattern + " HH:mm:ss"_L1;
+    const QDateTime day = ClockReading(value.isValid() ? value.toDate() : now.date());
+    auto* editor = new TimeField(pattern, value.isValid() && kind != KindDate ? value.toDateTime() : day);
+    if (!value.isValid()) editor->setText(now.toString(pattern));
     return editor;
 }
 
@@ -76,10 +70,9 @@ QWidget* MakeCellEditor(const ColumnConfig& column, const QVariant& value, const
 QVariant GetEditorValue(QWidget& editor, ColumnKind kind)
 {
     if (IsDateKind(kind)) {
-        auto* picker = static_cast<TimeField*>(&editor);
-        picker->interpretText();
-        if (picker->TakeNoSuchDate()) return QDate();
-        return kind == KindDate ? QVariant(picker->date()) : QVariant(picker->dateTime());
+        auto& field = static_cast<TimeField&>(editor);
+        if (!field.Read()) return field.text().isEmpty() ? QVariant() : field.text();
+        return kind == KindDate ? QVariant(field.Time().date()) : QVariant(field.Time());
     }
     if (const auto* choice = qobject_cast<QComboBox*>(&editor))
         return kind == KindBool ? choice->currentData() : choice->currentText();
@@ -88,6 +81,6 @@ QVariant GetEditorValue(QWidget& editor, ColumnKind kind)
 
 QVariant ParseEditorValue(ColumnKind kind, const QVariant& entered)
 {
-    if (entered == QDate()) throw Failure("ids_inputv");
+    if (IsDateKind(kind) && (!entered.isValid() || entered.typeId() == QMetaType::QString)) throw Failure("ids_inputv");
     return IsTypedKind(kind) ? ParseCellValue(kind, entered.toString()) : entered;
 }

@@ -11,8 +11,8 @@ class QWidget;
 // that an exclusive list lacks leaves nothing chosen. datePattern is for Qt, such as "yyyy-MM-dd".
 QWidget* MakeCellEditor(const ColumnConfig& column, const QVariant& value, const QString& datePattern);
 
-// The field's content in the same form. Invalid for a boolean without a choice; QDate() for a date that was typed and
-// doesn't exist.
+// The field's content in the same form. Invalid for a boolean without a choice and an emptied date; its text for a date
+// that is none.
 QVariant GetEditorValue(QWidget& editor, ColumnKind kind);
 
 // The cell's value for what the field holds. Throws as ParseCellValue does, also for such a date.

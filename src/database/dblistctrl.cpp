@@ -300,6 +300,7 @@ void CDbListCtrl::BeginEdit(int row, int listColumn, Qt::FocusReason reason)
     OpenEditor(row, listColumn, IsTypedKind(kind) ? GetDbEditText(kind, value) : value);
     m_valueBefore = GetEditorValue(*m_editor, kind);
     m_editor->setFocus(reason);
+    if (auto* number = qobject_cast<QLineEdit*>(m_editor); number && IsNumericKind(kind)) number->selectAll();
 }
 
 // As the cells are read; invalid beyond the page.
@@ -346,6 +347,7 @@ void CDbListCtrl::OpenEditor(int row, int listColumn, const QVariant& value)
 void CDbListCtrl::Refuse(int recordId, int column, const QVariant& entered)
 {
     EndEdit(true);
+    if (m_editor) CloseEditor(); // it was refused before
     m_refused = {recordId, m_columns[column].id, entered};
     OpenRefused();
     if (m_editor) m_editor->setFocus();
@@ -356,11 +358,18 @@ void CDbListCtrl::OpenRefused()
     if (!m_refused) return;
     const auto record = std::ranges::find(m_records, m_refused->recordId, &DbRecord::id);
     const int shown = ShownAt(FindColumnById(m_columns, m_refused->columnId));
-    if (m_refused->entered == QDate()) m_refused.reset(); // there is nothing to show: the cell begins anew
     if (record == m_records.end() || shown < 0) return;
-    const int row = int(record - m_records.begin());
-    if (!m_refused) return BeginEdit(row, shown);
-    OpenEditor(row, shown, m_refused->entered);
+    // What is no date stays to be corrected; what isn't typed then is as the cell has it.
+    const ColumnConfig& column = m_columns[FindColumnByListIndex(shown)];
+    const QVariant& entered = m_refused->entered;
+    const bool isNoDate = IsDateKind(column.kind) && (!entered.isValid() || entered.typeId() == QMetaType::QString);
+    OpenEditor(int(record - m_records.begin()), shown,
+               isNoDate ? record->values.value(FindColumnByListIndex(shown)) : entered);
+    if (isNoDate) {
+        auto* field = static_cast<TimeField*>(m_editor);
+        field->setText(entered.toString());
+        field->selectAll();
+    }
     m_valueBefore.clear();
 }
 
@@ -409,7 +418,7 @@ void CDbListCtrl::EndEdit(bool commit)
     if (!m_editor) return;
     const int column = FindColumnByListIndex(m_editedCell.column());
     const ColumnKind kind = m_columns[column].kind;
-    if (IsProposal() && static_cast<TimeField*>(m_editor)->IsEntered()) m_valueBefore.clear();
+    if (IsProposal() && static_cast<TimeField*>(m_editor)->isModified()) m_valueBefore.clear();
     const QVariant entered = GetEditorValue(*m_editor, kind);
     if (commit && m_refused && entered == m_refused->entered) return;
     m_refused.reset();

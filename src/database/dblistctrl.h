@@ -34,6 +34,7 @@ public:
         QVariant entered;
     };
     const std::optional<Refused>& RefusedValue() const { return m_refused; }
+    bool GivesUpRefused(); // asks the user
     // One of an earlier list: its cell opens with the next records.
     void TakeRefused(const Refused& refused) { m_refused = refused; }
 
@@ -76,7 +77,6 @@ private:
     void OpenEditor(int row, int listColumn, const QVariant& value);
     void CloseEditor();
     void OpenRefused();
-    bool GivesUpRefused();
     void PlaceEditor();
 
     ColumnList m_columns;

@@ -121,14 +121,12 @@ void CDbToolBar::AddFindBoxes()
     AddField(m_findText, "findText", "ids_find", 3);
 }
 
-QDateTimeEdit* CDbToolBar::AddTimeBox(const char* name, const QDateTime& time, const DbFormats& formats)
+TimeField* CDbToolBar::AddTimeBox(const char* name, const QDateTime& time, const DbFormats& formats)
 {
-    auto* box = new TimeField(time);
-    box->setDisplayFormat(formats.DatePattern() + " HH:mm"_L1);
-    box->setCalendarPopup(true);
-    box->setKeyboardTracking(false); // no query for half a year's number
-    connect(box, &QDateTimeEdit::dateTimeChanged, this, &CDbToolBar::TimeRangeChanged);
-    connect(box, &QDateTimeEdit::editingFinished, this, [this, box] {
+    auto* box = new TimeField(formats.DatePattern() + " HH:mm"_L1, time);
+    connect(box, &TimeField::TimeChanged, this, &CDbToolBar::TimeRangeChanged);
+    connect(box, &QLineEdit::editingFinished, this, [this, box] {
+        if (!box->Read()) box->SetTime(box->Time()); // what is searched is what the bar shows
         if (box->hasFocus()) emit TimeRangeEntered();
     });
     AddField(box, name, "ids_timer");
@@ -182,11 +180,11 @@ void CDbToolBar::SaveFindHistory() const
 
 DbPeriod CDbToolBar::TimeRange() const
 {
-    return {m_from->dateTime(), m_to->dateTime(), m_today};
+    return {m_from->Time(), m_to->Time(), m_today};
 }
 
 void CDbToolBar::FollowToday(const QDate& today)
 {
     const QDate before = std::exchange(m_today, today);
-    if (m_to->date() == before) m_to->setDate(today);
+    if (m_to->Time().date() == before) m_to->SetTime(QDateTime(today, m_to->Time().time()));
 }

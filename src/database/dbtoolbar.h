@@ -6,9 +6,9 @@
 #include <QWidget>
 
 class QComboBox;
-class QDateTimeEdit;
 class QLineEdit;
 class QToolButton;
+class TimeField;
 
 constexpr TextSetting kDbFindColumn{"Db", "Findid"};
 
@@ -54,12 +54,12 @@ private:
     void AddGap();
     void AddPageBox();
     void AddFindBoxes();
-    QDateTimeEdit* AddTimeBox(const char* name, const QDateTime& time, const DbFormats& formats);
+    TimeField* AddTimeBox(const char* name, const QDateTime& time, const DbFormats& formats);
 
     Profile& m_profile;
     QToolButton *m_first, *m_previous, *m_next, *m_last;
     QLineEdit* m_page;
     QComboBox *m_findColumn, *m_findText;
-    QDateTimeEdit *m_from, *m_to;
+    TimeField *m_from, *m_to;
     QDate m_today;
 };

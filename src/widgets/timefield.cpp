@@ -1,139 +1,166 @@
 #include "widgets/timefield.h"
 
+#include "widgets/icons.h"
+
+#include <QCalendarWidget>
 #include <QKeyEvent>
-#include <QLineEdit>
+#include <QMenu>
 #include <QRegularExpression>
+#include <QWidgetAction>
 
 using namespace Qt::StringLiterals;
 
 namespace {
-constexpr int kDateDigits = 8;
-const QDate kAnyDateFits(1904, 1, 1); // part by part: a long month of a leap year
 
-const QRegularExpression& Signs()
+// With any sign between its parts, or none at all. A whole year in front tells their order; else it is the pattern's.
+QDate ReadDate(QString text, const QString& pattern)
 {
     static const QRegularExpression signs(u"[-/.]"_s);
-    return signs;
+    text.replace(signs, u"-"_s);
+    const bool isMonthFirst = pattern.startsWith(u'M');
+    QStringList forms{u"yyyy-M-d"_s, u"yyyyMMdd"_s};
+    if (isMonthFirst) forms << u"M-d-yyyy"_s << u"MMddyyyy"_s;
+    const auto read = [&] {
+        QDate date;
+        for (const QString& form : forms)
+            if (!date.isValid()) date = QDate::fromString(text, form);
+        return date;
+    };
+    const QDate date = read();
+    if (date.isValid() || pattern.startsWith("yyyy"_L1)) return date;
+    text.insert(isMonthFirst ? text.size() - 2 : 0, u"20"_s); // two digits are a year where they can't be a day
+    return read();
 }
 
-struct WrittenDate {
-    QDate date; // invalid if there is no such day, or in another country's order
-    qsizetype start = 0;
-};
-
-QString DigitsOf(QString text)
+QTime ReadTime(const QString& text)
 {
-    static const QRegularExpression others(u"\\D"_s);
-    return text.remove(others);
-}
-
-QString DateOf(const QString& text)
-{
-    return text.section(u' ', 0, 0);
-}
-
-// The date that a text ends with. Only a whole year is told from a time by any sign.
-std::optional<WrittenDate> ReadDate(QString text, const QString& format)
-{
-    const QChar sign = format[format.indexOf(Signs())];
-    const bool hasWholeYear = format.contains("yyyy"_L1);
-    if (hasWholeYear) text.replace(Signs(), sign);
-    const QString shorter = QString(format).replace("MM"_L1, "M"_L1).replace("dd"_L1, "d"_L1);
-    for (qsizetype start = std::max<qsizetype>(text.size() - format.size(), 0); start < text.size(); ++start) {
-        const bool isWhole = text.size() - start == format.size() || format.startsWith("yyyy"_L1) || start == 0 ||
-                             !text[start - 1].isDigit();
-        const QDate date = isWhole ? QDate::fromString(text.mid(start), shorter) : QDate();
-        if (date.isValid()) return WrittenDate{date, start};
-    }
-    const QString any = hasWholeYear ? u"(\\d{4}%1\\d\\d?%1(\\d\\d|[1-9])|(?<!\\d)\\d\\d?%1\\d\\d?%1\\d{4})$"_s
-                                     : u"(?<!\\d)\\d\\d?%1\\d\\d?%1\\d\\d$"_s;
-    const auto match = QRegularExpression(any.arg(QRegularExpression::escape(sign))).match(text);
-    return match.hasMatch() ? std::optional(WrittenDate{{}, match.capturedStart()}) : std::nullopt;
+    const QTime time = QTime::fromString(text, u"H:m:s"_s);
+    return time.isValid() ? time : QTime::fromString(text, u"H:m"_s);
 }
 } // namespace
 
-bool TimeField::TakeNoSuchDate()
+TimeField::TimeField(const QString& pattern, const QDateTime& time, QWidget* parent)
+    : QLineEdit(parent), m_pattern(pattern)
 {
-    return std::exchange(m_kept, {}) == DateOf(text());
+    SetTime(time);
+    connect(addAction(ProgramIcon("view-calendar"), TrailingPosition), &QAction::triggered, this,
+            &TimeField::OpenCalendar);
+    connect(this, &QLineEdit::editingFinished, this, &TimeField::Read);
 }
 
-void TimeField::TakeChosenDate()
+void TimeField::SetTime(const QDateTime& time)
 {
-    m_isEntered = true;
-    m_kept.clear();
+    m_timeOfDay = time.time();
+    Show(time);
 }
 
-// Else a part has been begun.
-bool TimeField::IsFull() const
+void TimeField::Show(const QDateTime& time)
 {
-    return text().size() == displayFormat().size();
+    const bool isOther = std::exchange(m_time, time) != time;
+    setText(time.toString(m_pattern));
+    if (isOther) emit TimeChanged();
 }
 
-std::tuple<QString, int, bool> TimeField::Place() const
+bool TimeField::Read()
 {
-    return {text(), lineEdit()->cursorPosition(), lineEdit()->hasSelectedText()};
+    if (text() == m_time.toString(m_pattern)) return true;
+    const QString typed = text().simplified(); // a cell of a spreadsheet ends in a line break
+    const bool hasTime = m_pattern.contains(u'H') && typed.contains(u':'), hasDate = !hasTime || typed.contains(u' ');
+    const QTime time = hasTime ? ReadTime(typed.section(u' ', -1)) : m_timeOfDay;
+    const QDate date =
+        hasDate ? ReadDate(typed.section(u' ', 0, hasTime ? -2 : -1), m_pattern.section(u' ', 0, 0)) : m_time.date();
+    QDateTime read = m_time; // in its time zone, where an hour may be missing in spring
+    read.setDate(date);
+    read.setTime(time);
+    if (!date.isValid() || !time.isValid() || !read.isValid()) return false;
+    Show(read);
+    return true;
 }
 
-void TimeField::Type(QKeyEvent* event)
+QSize TimeField::sizeHint() const
 {
-    const QChar key = event->text()[0];
-    const bool isFull = IsFull();
-    if (isFull && key.isDigit())
-        setSelectedSection(lineEdit()->selectedText() == text() ? sectionAt(0) : currentSection());
-    if (!isFull || !key.isPrint() || key.isLetterOrNumber()) QDateTimeEdit::keyPressEvent(event);
+    static const QRegularExpression letters(u"[a-zA-Z]"_s);
+    const QString digits = QString(m_pattern).replace(letters, u"0"_s);
+    const int height = QLineEdit::sizeHint().height();
+    return {fontMetrics().horizontalAdvance(digits) + height * 3 / 2, height}; // the button and the margins
 }
 
-void TimeField::TakeDate()
+// What is typed first replaces everything. Only the next click puts the cursor into it.
+void TimeField::focusInEvent(QFocusEvent* event)
 {
-    const QString format = DateOf(displayFormat());
-    std::optional<WrittenDate> written = ReadDate(m_typed, format);
-    // Digits alone, unless they have been read from a part on: month, day, hour and minute, say.
-    if (m_typed.size() == kDateDigits && DigitsOf(text()).indexOf(m_typed, 1) < 0) {
-        const QDate date = QDate::fromString(m_typed, QString(format).remove(Signs()));
-        if (date.isValid()) written = {date, 0};
-    }
-    if (!written) return;
-    const bool isDate = written->date.isValid() && written->date >= minimumDate();
-    const QString before = m_before[written->start], dateBefore = DateOf(before);
-    m_isEntered = isDate;
-    m_kept = isDate ? QString() : dateBefore;
-    const QString date = isDate ? locale().toString(written->date, format) : dateBefore;
-    const QString time = before.mid(dateBefore.size());
-    if (text() == date + time || text() == m_typed.mid(written->start) + time) return; // Qt has read it
+    QLineEdit::focusInEvent(event);
+    const Qt::FocusReason reason = event->reason();
+    if (reason != Qt::PopupFocusReason && reason != Qt::ActiveWindowFocusReason) selectAll();
+    m_isFirstClick = reason == Qt::MouseFocusReason;
+}
 
-    // As though it had been typed from the first part on: Qt tells it when the typing ends.
-    QSignalBlocker blocker(this);
-    lineEdit()->setText(locale().toString(kAnyDateFits, format) + time);
-    setSelectedSection(sectionAt(0));
-    blocker.unblock();
-    for (const QChar digit : DigitsOf(date)) {
-        QKeyEvent press(QEvent::KeyPress, digit.unicode(), Qt::NoModifier, digit);
-        Type(&press);
-    }
+void TimeField::mouseReleaseEvent(QMouseEvent* event)
+{
+    QLineEdit::mouseReleaseEvent(event);
+    if (std::exchange(m_isFirstClick, false) && event->button() == Qt::LeftButton && !hasSelectedText()) selectAll();
 }
 
 void TimeField::keyPressEvent(QKeyEvent* event)
 {
-    const bool isBack = event->key() == Qt::Key_Backspace;
-    const bool isTyped = !event->text().isEmpty() && event->text()[0].isPrint();
-    if (!isTyped && !isBack) return QDateTimeEdit::keyPressEvent(event);
-
-    if (Place() != m_left) {
-        m_typed.clear();
-        m_before.clear();
-    }
-    if (m_before.size() == m_typed.size()) m_before << (IsFull() ? text() : textFromDateTime(dateTime()));
-    if (isBack)
-        m_typed.chop(1);
-    else
-        m_typed += event->text()[0];
-    Type(event);
-    TakeDate();
-    m_left = Place();
+    const bool isDown = event->key() == Qt::Key_Down;
+    if (isDown && event->modifiers() & Qt::AltModifier) return OpenCalendar();
+    if (isDown || event->key() == Qt::Key_Up) return Step(isDown ? -1 : 1);
+    QLineEdit::keyPressEvent(event);
 }
 
-void TimeField::focusInEvent(QFocusEvent* event)
+void TimeField::Choose(const QDateTime& time)
 {
-    m_left = {};
-    QDateTimeEdit::focusInEvent(event);
+    SetTime(time);
+    setModified(true);
+}
+
+// Of the part at the cursor: the text and the pattern have the same length.
+void TimeField::Step(int steps)
+{
+    const int cursor = std::min(cursorPosition(), int(m_pattern.size())); // behind blanks
+    if (!Read()) return;
+    const auto isPart = [this](int place) { return place >= 0 && m_pattern[place].isLetter(); };
+    switch (m_pattern[isPart(cursor - 1) ? cursor - 1 : cursor].unicode()) {
+    case u'y':
+        Choose(m_time.addYears(steps));
+        break;
+    case u'M':
+        Choose(m_time.addMonths(steps));
+        break;
+    case u'd':
+        Choose(m_time.addDays(steps));
+        break;
+    case u'H':
+        Choose(m_time.addSecs(steps * 3600));
+        break;
+    case u'm':
+        Choose(m_time.addSecs(steps * 60));
+        break;
+    default:
+        Choose(m_time.addSecs(steps));
+    }
+    setCursorPosition(cursor);
+}
+
+void TimeField::OpenCalendar()
+{
+    Read();
+    auto* menu = new QMenu(this);
+    menu->setAttribute(Qt::WA_DeleteOnClose);
+    auto* calendar = new QCalendarWidget;
+    calendar->setSelectedDate(m_time.date());
+    auto* action = new QWidgetAction(menu);
+    action->setDefaultWidget(calendar);
+    menu->addAction(action);
+    const auto choose = [this, menu](QDate day) {
+        menu->close();
+        QDateTime time = m_time;
+        time.setDate(day);
+        Choose(time);
+    };
+    connect(menu, &QMenu::aboutToHide, this, [this] { setFocus(Qt::PopupFocusReason); });
+    connect(calendar, &QCalendarWidget::clicked, this, choose);
+    connect(calendar, &QCalendarWidget::activated, this, choose);
+    menu->popup(mapToGlobal(rect().bottomLeft()));
+    calendar->setFocus();
 }

@@ -1,32 +1,38 @@
 #pragma once
 
-#include <QDateTimeEdit>
+#include <QDateTime>
+#include <QLineEdit>
 
-// Takes a date and time as they are written, from the part on in which the cursor stands; a whole date is that date,
-// wherever the cursor was. Qt refuses digits in a part that is full. And it goes on to the next one by itself after the
-// last digit, and once more at the sign between them: 08:15:40 became another time.
-class TimeField : public QDateTimeEdit {
+// A date, or a date and time, written by hand or chosen in a calendar. What is typed is only read when the user is done
+// with it: then it is the date that stands there, or none. It never turns into another one on the way.
+class TimeField : public QLineEdit {
+    Q_OBJECT
 public:
-    using QDateTimeEdit::QDateTimeEdit;
+    // pattern: as Qt has them, with leading zeros, such as "yyyy-MM-dd HH:mm".
+    TimeField(const QString& pattern, const QDateTime& time, QWidget* parent = nullptr);
+    void SetTime(const QDateTime& time);
+    QDateTime Time() const { return m_time; } // the last one that was set or read
+    // What is typed; false, and it stays, if that is no date. Without a time of day, that of the time set counts.
+    bool Read();
+    QSize sizeHint() const override;
+    QSize minimumSizeHint() const override { return sizeHint(); }
 
-    bool IsEntered() const { return m_isEntered; } // a whole date, or one in the calendar; also if it was there already
-    // The date typed last doesn't exist, and the one before is still there. It tells that once: then that one counts.
-    bool TakeNoSuchDate();
-    void TakeChosenDate(); // in the calendar
+signals:
+    void TimeChanged(); // not before the user is done
 
 protected:
-    void keyPressEvent(QKeyEvent* event) override;
     void focusInEvent(QFocusEvent* event) override;
+    void mouseReleaseEvent(QMouseEvent* event) override;
+    void keyPressEvent(QKeyEvent* event) override;
 
 private:
-    bool IsFull() const;
-    std::tuple<QString, int, bool> Place() const;
-    void Type(QKeyEvent* event);
-    void TakeDate();
+    void Show(const QDateTime& time);
+    void Choose(const QDateTime& time);
+    void Step(int steps);
+    void OpenCalendar();
 
-    QString m_typed;                       // since the user went elsewhere
-    QStringList m_before;                  // the text before each letter of it, with all parts whole
-    std::tuple<QString, int, bool> m_left; // by the last of them
-    bool m_isEntered = false;
-    QString m_kept; // the date that is there in place of one that doesn't exist
+    const QString m_pattern;
+    QDateTime m_time;
+    QTime m_timeOfDay;
+    bool m_isFirstClick = false;
 };

@@ -4,10 +4,10 @@
 #include "modal.h"
 #include "widgets/dialogs.h"
 #include "widgets/numedit.h"
+#include "widgets/timefield.h"
 
 #include <QCheckBox>
 #include <QComboBox>
-#include <QDateTimeEdit>
 #include <QDialogButtonBox>
 
 // Working the database's dialogs as a user does.
@@ -35,11 +35,7 @@ inline void ConfirmOrCancel(QDialog& dialog)
 inline void EnterValue(QWidget& field, const QVariant& value)
 {
     if (auto* path = qobject_cast<CPathEdit*>(&field)) return path->SetPath(value.toString());
-    if (auto* picker = qobject_cast<QDateTimeEdit*>(&field)) {
-        picker->setDate(value.toDate());
-        if (value.typeId() == QMetaType::QDateTime) picker->setTime(value.toDateTime().time());
-        return;
-    }
+    if (auto* picker = qobject_cast<TimeField*>(&field)) return picker->SetTime(value.toDateTime());
     if (auto* choice = qobject_cast<QComboBox*>(&field)) return choice->setCurrentText(value.toString());
     qobject_cast<QLineEdit*>(&field)->setText(value.toString());
 }

@@ -134,7 +134,8 @@ TEST_F(DbDialogs, TheTimeRangeThatEndsTodayGoesOnTomorrow)
     bar.FollowToday(today.addDays(1));
     EXPECT_EQ(bar.TimeRange().from, range.from);
     EXPECT_EQ(bar.TimeRange().to, range.to.addDays(1));
-    FieldOf<QDateTimeEdit>(bar, u"to"_s).setDate(today.addDays(-7));
+    auto& to = FieldOf<TimeField>(bar, u"to"_s);
+    to.SetTime(to.Time().addDays(-8));
     bar.FollowToday(today.addDays(2));
     EXPECT_EQ(bar.TimeRange().to, range.to.addDays(-7));
 
@@ -234,7 +235,7 @@ TEST_F(DbDialogs, RecordDialogStartsWithDefaultsAndWhatWasEnteredLast)
 TEST_F(DbDialogs, RecordDialogHasRoomForTheTallestField)
 {
     const auto restore = qScopeGuard([] { qApp->setStyleSheet({}); });
-    qApp->setStyleSheet(u"QDateTimeEdit { min-height: 40px }"_s);
+    qApp->setStyleSheet(u"TimeField { min-height: 40px }"_s);
     const ColumnList columns = WithFixed({{.id = u"Note"_s}, {.kind = KindDate, .id = u"Day"_s}, {.id = u"Stain"_s}});
     CDbInserDlg dialog(nullptr, m_shell.GetServices(), columns, 1);
     dialog.show();

@@ -86,7 +86,7 @@ TEST_P(DbWindow, FindsSortsAndRemembersTheSearch)
 
     for (int i = 0; i < 9; ++i)
         Find(u"Note"_s, QString::number(i));
-    FieldOf<QDateTimeEdit>(Frame(), u"to"_s).setDate(QDate::currentDate().addDays(-2));
+    FieldOf<TimeField>(Frame(), u"to"_s).SetTime(QDateTime::currentDateTime().addDays(-2));
     ASSERT_TRUE(m_shell.CloseWindow(&Frame()));
     Do(Connect);
     const auto& history = *Frame().findChild<QComboBox*>(u"findText"_s);
@@ -300,12 +300,16 @@ TEST_P(DbWindow, TabGoesOnInTheNextCellThatCanBeEdited)
     ClickCell(0, 5);
     const QString today = QDate::currentDate().toString(Qt::ISODate);
     type(u"2"_s); // nor by a stray digit
+    EXPECT_EQ(TakeFailures(), u"ids_inputv"_s);
+    type({}, Qt::Key_Escape);
     EXPECT_EQ(Cells(5), u"|"_s);
     ClickCell(0, 5);
     type(today); // unless it is typed, or chosen
     ClickCell(1, 5);
+    QTest::keyClick(List().Editor(), Qt::Key_Down, Qt::AltModifier);
     emit List().Editor()->findChild<QCalendarWidget*>()->clicked(QDate::currentDate());
     type({});
+    List().activateWindow(); // which a real desktop doesn't take away for a calendar
     EXPECT_EQ(Cells(5), today + u'|' + today);
     for (const int row : {0, 1}) {
         const QString before = Cells(5);
@@ -320,7 +324,7 @@ TEST_P(DbWindow, TabGoesOnInTheNextCellThatCanBeEdited)
     ClickCell(1, 7);
     type(u"3"_s); // the last one
     EXPECT_TRUE(List().hasFocus());
-    EXPECT_EQ(Cells(7), u"8|23"_s);
+    EXPECT_EQ(Cells(7), u"8|3"_s);
     EXPECT_EQ(TakeFailures(), QString());
 }
 

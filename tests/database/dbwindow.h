@@ -66,8 +66,8 @@ protected:
     // Whatever the server's zone is, and also around midnight.
     void ShowAllTimes()
     {
-        FieldOf<QDateTimeEdit>(Frame(), QStringLiteral("from")).setDate(QDate::currentDate().addDays(-2));
-        FieldOf<QDateTimeEdit>(Frame(), QStringLiteral("to")).setDate(QDate::currentDate().addDays(2));
+        FieldOf<TimeField>(Frame(), QStringLiteral("from")).SetTime(QDateTime::currentDateTime().addDays(-2));
+        FieldOf<TimeField>(Frame(), QStringLiteral("to")).SetTime(QDateTime::currentDateTime().addDays(2));
         Settle();
     }
 

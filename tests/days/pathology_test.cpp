@@ -12,9 +12,9 @@
 #include "officeprogram.h"
 #include "platform/office/worddocument.h"
 #include "platform/office/zipfile.h"
+#include "widgets/timefield.h"
 
 #include <QAction>
-#include <QDateTimeEdit>
 #include <QStyle>
 #include <QTabBar>
 #include <QWizard>
@@ -150,7 +150,7 @@ protected:
         WaitForRecords(0);
         CDbFrame& records = *CurrentDbFrame(Frame());
         EXPECT_TRUE(records.List().EmptyText().contains(u"time range"_s)) << "it shows only today, and has to say so";
-        records.findChild<QDateTimeEdit*>(u"from"_s)->setDate(QDate::currentDate().addDays(-7));
+        records.findChild<TimeField*>(u"from"_s)->SetTime(QDateTime::currentDateTime().addDays(-7));
         WaitForRecords(1);
         EXPECT_EQ(records.List().topLevelItem(0)->text(kFixedColumns), kCase);
         records.List().SelectRow(0);

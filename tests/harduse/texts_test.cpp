@@ -102,6 +102,7 @@ bool IsName(const QString& text)
     static const QStringList kOthers{
         u"Documents Music saved cache"_s,                      // folders
         u"Sun Moon"_s,                                         // targets
+        u"Sat"_s,                                              // days of a calendar, in the system's language
         u"Model Copyright Latitude Longitude"_s,               // of EXIF
         u"Big Day Good Note Order Price Small Taken Weight"_s, // columns of the database
     };

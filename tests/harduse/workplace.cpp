@@ -10,8 +10,8 @@
 #include "platform/trelm/samplevideo.h"
 #include "widgets/messages.h"
 #include "widgets/progressdlg.h"
+#include "widgets/timefield.h"
 
-#include <QDateTimeEdit>
 #include <QDesktopServices>
 #include <QDialogButtonBox>
 #include <QDirIterator>
@@ -204,7 +204,7 @@ void Workplace::OpenDatabase()
     CDbFrame* records = CurrentDbFrame(Frame());
     if (!records) GiveUp(u"no connection: "_s + warnings.join(u' '));
     for (const auto& [field, days] : {std::pair(u"from"_s, -2), {u"to"_s, 2}}) // midnight must not hide them
-        records->findChild<QDateTimeEdit*>(field)->setDate(QDate::currentDate().addDays(days));
+        records->findChild<TimeField*>(field)->SetTime(QDateTime::currentDateTime().addDays(days));
     WaitFor("the records", [&] { return !records->HasPostedWork() && records->List().topLevelItemCount() > 0; });
     records->List().SelectRow(0);
     emit records->List().CellMenuRequested(records->List().SelectedRecords().at(0).id, ColFile, {});

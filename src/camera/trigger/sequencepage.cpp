@@ -134,11 +134,10 @@ void CSequencePage::LayOut()
         m_list->headerItem()->setTextAlignment(column, Qt::AlignRight | Qt::AlignVCenter);
 
     if (!m_profile.Get(TriggerOptions::kSeqLaunch)) return;
-    m_launch = new TimeField(m_sequence.launchTime ? QDateTime::fromSecsSinceEpoch(m_sequence.launchTime)
-                                                   : QDateTime::currentDateTime());
-    m_launch->setDisplayFormat(u"yyyy-MM-dd HH:mm:ss"_s);
-    m_launch->setCalendarPopup(true);
-    connect(m_launch, &QDateTimeEdit::dateTimeChanged, this, &CPreferencePage::Modified);
+    m_launch = new TimeField(u"yyyy-MM-dd HH:mm:ss"_s, m_sequence.launchTime
+                                                           ? QDateTime::fromSecsSinceEpoch(m_sequence.launchTime)
+                                                           : QDateTime::currentDateTime());
+    connect(m_launch, &QLineEdit::textChanged, this, &CPreferencePage::Modified);
     form->addRow(u"Launch Time:"_s, m_launch);
 }
 
@@ -276,6 +275,10 @@ void CSequencePage::Apply()
         m_number->setFocus();
         throw Failure("ids_inputv");
     }
+    if (m_launch && !m_launch->Read()) {
+        m_launch->setFocus();
+        throw Failure("ids_inputv");
+    }
     // An import has changed the current sequence already; only the stored one tells what the camera has got.
     const QString& model = m_camera.Model().name;
     if (Type() != m_sequence.type || record.steps != m_sequence.current.steps ||
@@ -285,7 +288,7 @@ void CSequencePage::Apply()
         m_sequence.current = record;
         StoreModelSequence(m_profile, model, record);
     }
-    if (m_launch) m_sequence.launchTime = std::max<int64_t>(0, m_launch->dateTime().toSecsSinceEpoch());
+    if (m_launch) m_sequence.launchTime = std::max<int64_t>(0, m_launch->Time().toSecsSinceEpoch());
     if (m_applied) m_applied(int(record.steps.size()));
 }
 

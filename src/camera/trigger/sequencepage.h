@@ -8,8 +8,8 @@ class CListCtrlCy;
 class CNumEdit;
 class LiveCamera;
 class QComboBox;
-class QDateTimeEdit;
 class QMenu;
+class TimeField;
 
 // The page of the trigger sheet on which the camera's sequence is edited, saved and loaded. It works on a copy.
 class CSequencePage : public CPreferencePage {
@@ -48,5 +48,5 @@ private:
     QComboBox* m_type;
     CNumEdit* m_number;
     CListCtrlCy* m_list;
-    QDateTimeEdit* m_launch = nullptr; // where a launch time is on offer
+    TimeField* m_launch = nullptr; // where a launch time is on offer
 };
