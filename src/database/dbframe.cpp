@@ -119,14 +119,14 @@ void CDbFrame::DoPostedWork()
     }
 }
 
-// What is being typed into a cell is written first.
+// What is being typed into a cell is written first. If that fails, it is kept, or given to the next window.
 bool CDbFrame::CanClose()
 {
     if (m_working || m_session.IsBusy()) return false;
     m_list->EndEdit(true);
     std::erase_if(m_posted, [](const auto& posted) { return posted.first != Work::Change; });
     DoPostedWork();
-    return true;
+    return m_isDisconnecting || !m_list->RefusedValue() || m_list->GivesUpRefused();
 }
 
 void CDbFrame::OnDestroy()

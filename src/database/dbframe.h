@@ -29,9 +29,10 @@ public:
 
     void OnRefresh();
     void OnFind();
-    void OnOptionsChanged(); // the decimals or the mode of searching
-    void OnColumnsChanged(); // how they are shown; the table itself is the same
-    void OnDestroy();        // it has been closed
+    void OnOptionsChanged();                             // the decimals or the mode of searching
+    void OnColumnsChanged();                             // how they are shown; the table itself is the same
+    void OnDisconnecting() { m_isDisconnecting = true; } // it closes next, whatever is in its cells
+    void OnDestroy();                                    // it has been closed
     // Changes a cell, and shows its new value, which change(db, known) gives. known: what it shows now.
     void ChangeCell(int recordId, int column, const QVariant& known,
                     const std::function<QVariant(CDb&, const QVariant& known)>& change);
@@ -86,6 +87,7 @@ private:
 
     std::deque<std::pair<Work, std::function<void()>>> m_posted;
     bool m_working = false;
+    bool m_isDisconnecting = false;
     bool m_closed = false;
 };
 

@@ -122,14 +122,14 @@ void ImageDatabase::Attach(Shell& shell)
     connect(&m_session, &DbSession::Disconnecting, shell.Window(), [this, &shell] {
         CDbFrame* frame = CurrentDbFrame(shell);
         if (!frame) return;
-        const auto refused = frame->List().RefusedValue();
-        if (refused && !m_session.IsOpen()) m_unsent = {WhereIs(*m_session.CurrentDb()), *refused};
+        frame->OnDisconnecting();
         shell.CloseWindow(frame);
     });
     connect(&shell.Events(), &ShellEvents::WindowClosed, this, [this](ChildWindow* window) {
         auto* frame = qobject_cast<CDbFrame*>(window);
         if (!frame) return;
         m_savedTimeRange = frame->ToolBar().TimeRange();
+        if (const auto& refused = frame->List().RefusedValue()) m_unsent = {WhereIs(*m_session.CurrentDb()), *refused};
         frame->OnDestroy();
     });
 }

@@ -61,6 +61,7 @@ void WaitForServer(JobRunner& jobs, QWidget* parent, const QString& what, const 
                    int cancelTimeoutMs, const QDeadlineTimer& end, std::function<void()> work)
 {
     CProgressDlg dialog(parent, what);
+    if (db) dialog.ShowLater(); // the user may be at the next cell
     const ServerThread worker(jobs, std::move(work));
     dialog.WaitUntil([&] { return worker.HasEnded() || dialog.GetProgress().IsCancelled() || end.hasExpired(); });
     if (!worker.HasEnded()) {

@@ -2,6 +2,7 @@
 
 #include "platform/glossan/glossan.h"
 
+#include <QAbstractEventDispatcher>
 #include <QCoreApplication>
 #include <QDialogButtonBox>
 #include <QLabel>
@@ -15,7 +16,7 @@
 using namespace Qt::StringLiterals;
 
 namespace {
-constexpr int kShowDelayMs = 400;
+constexpr int kShowDelayMs = 400, kTypingDelayMs = 3000;
 constexpr int kRefreshMs = 50;
 int waits = 0; // one may begin inside another
 } // namespace
@@ -57,6 +58,22 @@ void CProgressDlg::ForbidCancel()
     setWindowFlag(Qt::WindowCloseButtonHint, false);
 }
 
+void CProgressDlg::Appear()
+{
+    // Once this dialog shows, Qt drops the letters that have waited for the window behind. Those it has held back until
+    // now, it only finds when it is woken.
+    if (std::exchange(m_isUserTyping, false)) {
+        QAbstractEventDispatcher::instance()->wakeUp();
+        QCoreApplication::processEvents();
+    }
+    if (m_timer->isActive()) show();
+}
+
+void CProgressDlg::ShowLater()
+{
+    m_isUserTyping = true;
+}
+
 void CProgressDlg::Refresh()
 {
     emit Polling();
@@ -66,7 +83,7 @@ void CProgressDlg::Refresh()
     m_bar->setValue(int(fraction * 100));
     // A message that has come since would lie below this dialog, and couldn't be closed.
     const bool isInFront = QThread::currentThread()->loopLevel() <= m_loopLevel;
-    if (!isVisible() && isInFront && m_since.elapsed() >= kShowDelayMs) show();
+    if (!isVisible() && isInFront && m_since.elapsed() >= (m_isUserTyping ? kTypingDelayMs : kShowDelayMs)) Appear();
 }
 
 void CProgressDlg::Finish()

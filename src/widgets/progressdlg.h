@@ -21,6 +21,7 @@ public:
     Progress& GetProgress() const { return *m_progress; }
     void SetText(const QString& what);
     void ForbidCancel(); // for work whose data would be lost
+    void ShowLater();    // where the user goes on typing: until it appears, his letters wait, and none is lost
     void Finish();
     void reject() override; // cancels the work; the dialog stays until that has ended
 
@@ -48,6 +49,7 @@ signals:
 private:
     void RunJob(JobRunner& jobs, std::function<void(Progress&)> work);
     void Refresh();
+    void Appear();
 
     std::shared_ptr<Progress> m_progress;
     QLabel* m_what;
@@ -57,6 +59,7 @@ private:
     QElapsedTimer m_since;
     const int m_loopLevel; // of the event loops, when the work began
     bool m_cancellable = true;
+    bool m_isUserTyping = false;
 };
 
 // A single job behind a progress dialog of its own.
