@@ -14,6 +14,7 @@
 #include "platform/glossan/glossan.h"
 #include "users/login.h"
 #include "widgets/afterpaint.h"
+#include "widgets/dialogkeys.h"
 #include "widgets/dialogplace.h"
 #include "widgets/icons.h"
 #include "widgets/messages.h"
@@ -92,7 +93,8 @@ CApp::~CApp() = default;
 
 int CApp::Run()
 {
-    DialogFitter dialogFitter;
+    const DialogFitter dialogFitter;
+    const DialogKeys dialogKeys;
     try {
         if (const auto code = InitInstance()) return *code;
     } catch (const Failure& failure) {

@@ -6,7 +6,6 @@
 #include "view/commands.h"
 #include "widgets/closedwindows.h"
 #include "widgets/controlnames.h"
-#include "widgets/dialogkeys.h"
 #include "widgets/plaintexts.h"
 
 #include <QTimer>
@@ -54,7 +53,6 @@ private:
 
     const PlainTexts m_plainTexts;
     const ControlNames m_controlNames;
-    const DialogKeys m_dialogKeys;
     ClosedWindows m_closedWindows;
     Services& m_services;
     Naming m_naming;

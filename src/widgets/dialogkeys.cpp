@@ -5,13 +5,14 @@
 #include <QCheckBox>
 #include <QComboBox>
 #include <QDialog>
+#include <QDialogButtonBox>
 #include <QGroupBox>
 #include <QKeyEvent>
+#include <QLayout>
 #include <QMenu>
 #include <QPointer>
 #include <QPushButton>
 #include <QRadioButton>
-#include <QToolButton>
 #include <private/qapplication_p.h>
 
 using namespace Qt::StringLiterals;
@@ -19,13 +20,12 @@ using namespace Qt::StringLiterals;
 namespace {
 
 // On GTK's desktops, Qt gives Return to the list or check box that has the focus, and even to the frame around a field,
-// whose check mark it then takes away. The lists in the cells of a table keep it: they close by it.
+// whose check mark it then takes away.
 bool PassesReturnOn(const QWidget& widget)
 {
-    if (const auto* list = qobject_cast<const QComboBox*>(&widget))
-        return !list->isEditable() && !qobject_cast<QAbstractItemView*>(list->parentWidget()->parentWidget());
+    if (const auto* list = qobject_cast<const QComboBox*>(&widget)) return !list->isEditable();
     return qobject_cast<const QGroupBox*>(&widget) || qobject_cast<const QCheckBox*>(&widget) ||
-           qobject_cast<const QRadioButton*>(&widget) || qobject_cast<const QToolButton*>(&widget);
+           qobject_cast<const QRadioButton*>(&widget);
 }
 
 constexpr const char* kLeft = "left"; // the control that had the keys when another window got them
@@ -44,6 +44,15 @@ void FocusControlBefore(const QWidget& button)
         if (each->focusPolicy() & Qt::TabFocus && each->isEnabled() && each->isVisible() &&
             !qobject_cast<QAbstractButton*>(each))
             return (HasTicks(*each) ? each->window() : each)->setFocus();
+}
+
+// In Qt 6.4, the Tab key keeps to the order in which the buttons were made. GNOME shows another, and OK was left out.
+void LetTabFollow(const QDialogButtonBox& buttons)
+{
+    QWidget* before = nullptr;
+    for (int i = 0; i < buttons.layout()->count(); ++i)
+        if (QWidget* button = buttons.layout()->itemAt(i)->widget())
+            QWidget::setTabOrder(std::exchange(before, button), button);
 }
 
 bool IsReturn(const QKeyEvent& event)
@@ -91,7 +100,7 @@ bool DialogKeys::eventFilter(QObject* watched, QEvent* event)
     case QEvent::WindowActivate:
         if (watched != dialog) break;
         if (const auto left = dialog->property(kLeft).value<QPointer<QWidget>>();
-            left && qobject_cast<QPushButton*>(dialog->focusWidget()))
+            left && qobject_cast<QAbstractButton*>(dialog->focusWidget()))
             left->isEnabled() ? left->setFocus() : FocusControlBefore(*left);
         if (!dialog->focusWidget()) {
             // Before, or what is selected in the window behind would no longer be.
@@ -103,23 +112,24 @@ bool DialogKeys::eventFilter(QObject* watched, QEvent* event)
     case QEvent::Show: // With a click's focus, Return would press the button again; or Cancel, once it is grey.
         if (qobject_cast<QPushButton*>(widget))
             widget->setFocusPolicy(Qt::FocusPolicy(widget->focusPolicy() & Qt::TabFocus));
+        if (const auto* buttons = qobject_cast<QDialogButtonBox*>(widget)) LetTabFollow(*buttons);
         break;
     case QEvent::MouseButtonPress:
         if (qobject_cast<QPushButton*>(widget) && dialog->focusWidget()) EndTyping(*dialog->focusWidget());
         break;
     case QEvent::FocusOut:
-        if (qobject_cast<QPushButton*>(widget) && !widget->isEnabled()) FocusControlBefore(*widget);
+        if (qobject_cast<QAbstractButton*>(widget) && !widget->isEnabled()) FocusControlBefore(*widget);
         break;
     case QEvent::KeyPress: {
-        auto* button = qobject_cast<QPushButton*>(widget);
+        auto* button = qobject_cast<QAbstractButton*>(widget);
         if (isHeld && (button || watched == dialog)) return true; // it would answer the button's question
         if (!IsReturn(*static_cast<QKeyEvent*>(event))) break;
-        if (button) {
+        if (PassesReturnOn(*widget))
+            event->ignore(); // it goes on to the parent, and so to the dialog
+        else if (button)
             button->click(); // whoever goes there with Tab means it; on Plasma, the marked one would be pressed
-            return true;
-        }
-        if (!PassesReturnOn(*widget)) break;
-        event->ignore(); // it goes on to the parent, and so to the dialog
+        else
+            break;
         return true;
     }
     default:

@@ -9,7 +9,8 @@ class QWidget;
 void EndTyping(QWidget& typedIn);
 
 // While it exists, the keys do what users expect in every dialog and on every desktop: what is typed first replaces
-// what the first field holds, a click on a button leaves the keys where they are, and Return means the marked button.
+// what the first field holds, a click on a button leaves the keys where they are, Tab goes through the buttons as they
+// are seen, and Return means the marked one, or the one that has the keys.
 class DialogKeys : public QObject {
 public:
     DialogKeys();

@@ -5,6 +5,7 @@
 #include "platform/glossan/glossan.h"
 #include "sourcepath.h"
 #include "users/login.h"
+#include "widgets/dialogkeys.h"
 
 #include <QTemporaryDir>
 
@@ -50,5 +51,6 @@ private:
     Profile m_profile;
     std::unique_ptr<Accounts> m_accounts;
     JobRunner m_jobs;
+    const DialogKeys m_dialogKeys;
     Services m_services{m_edition, m_paths, m_profile, m_jobs};
 };

@@ -9,6 +9,7 @@
 #include <QPushButton>
 #include <QRadioButton>
 #include <QTest>
+#include <QToolButton>
 #include <QWindow>
 #include <private/qguiapplication_p.h>
 #include <qpa/qplatformtheme.h>
@@ -87,7 +88,7 @@ public:
                          control->property("text").toString().toStdString());
             if (auto* button = qobject_cast<QPushButton*>(control); button && !ClosesDialog(*button))
                 ExpectSameReturnAfterClick(dialog, *button);
-            else if (!qobject_cast<QPushButton*>(control))
+            else if (!qobject_cast<QPushButton*>(control) && !qobject_cast<QToolButton*>(control))
                 ExpectReturnForDialog(dialog, *control);
             if (first) first->setFocus();
         }
@@ -104,8 +105,9 @@ private:
     // What is typed first replaces a number, and Return at once means the marked button.
     static void ExpectReadyToType(const QDialog& dialog, const QWidget& field)
     {
-        EXPECT_TRUE(!qobject_cast<const QPushButton*>(&field) || !MarkedButton(dialog) ||
-                    MarkedButton(dialog) == &field);
+        const QPushButton* marked = MarkedButton(dialog);
+        EXPECT_TRUE(!qobject_cast<const QPushButton*>(&field) || !marked || marked == &field);
+        EXPECT_TRUE(!qobject_cast<const QToolButton*>(&field) || !marked || !marked->isEnabled());
         const auto* line = qobject_cast<const QLineEdit*>(&field);
         if (!line) line = field.findChild<QLineEdit*>();
         bool isNumber = false;

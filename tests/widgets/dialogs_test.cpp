@@ -18,6 +18,7 @@
 #include <QMenu>
 #include <QMessageBox>
 #include <QProcess>
+#include <QProxyStyle>
 #include <QSignalSpy>
 #include <QSlider>
 #include <QTemporaryDir>
@@ -177,7 +178,10 @@ TEST_F(Dialogs, ANumberIsReadyToBeTypedAnewWhateverWasClicked)
     EXPECT_EQ(typed, u"100"_s) << "the click ends the typing";
     EXPECT_EQ(type("7"), "7");
     QTest::mouseClick(dialog.windowHandle(), Qt::LeftButton, {}, slider->geometry().center());
-    EXPECT_NE(number->GetInt(), 7);
+    const int clicked = number->GetInt();
+    EXPECT_NE(clicked, 7);
+    QTest::keyClick(dialog.windowHandle(), Qt::Key_Left);
+    EXPECT_EQ(number->GetInt(), clicked - 1);
     EXPECT_EQ(type("8"), "8");
     const QRect place = slider->geometry();
     for (const QPoint click :
@@ -207,19 +211,47 @@ TEST_F(Dialogs, ReturnPressesTheButtonThatHasTheKeys)
     const DialogKeys keys;
     QDialog dialog;
     QPushButton save(u"Save"_s, &dialog), discard(u"Don't Save"_s, &dialog);
+    QToolButton browse(&dialog);
     save.setDefault(true);
     discard.setAutoDefault(false);
-    QSignalSpy saved(&save, &QPushButton::clicked), discarded(&discard, &QPushButton::clicked);
+    QSignalSpy saved(&save, &QPushButton::clicked), discarded(&discard, &QPushButton::clicked),
+        browsed(&browse, &QToolButton::clicked);
     dialog.show();
-    discard.setFocus(Qt::TabFocusReason);
-    QTest::keyClick(&discard, Qt::Key_Return);
+    for (QWidget* each : std::initializer_list<QWidget*>{&discard, &browse}) {
+        each->setFocus(Qt::TabFocusReason);
+        QTest::keyClick(each, Qt::Key_Return);
+    }
     EXPECT_EQ(saved.size(), 0);
     EXPECT_EQ(discarded.size(), 1);
+    EXPECT_EQ(browsed.size(), 1);
     for (QWidget* each : std::initializer_list<QWidget*>{&discard, &dialog}) { // still held from the dialog before
         QKeyEvent held(QEvent::KeyPress, Qt::Key_Return, Qt::NoModifier, {}, true);
         QApplication::sendEvent(each, &held);
     }
     EXPECT_EQ(saved.size() + discarded.size(), 1);
+}
+
+TEST_F(Dialogs, TabGoesThroughTheButtonsAsTheyAreSeen)
+{
+    class GnomeStyle : public QProxyStyle {
+        int styleHint(StyleHint hint, const QStyleOption*, const QWidget*, QStyleHintReturn*) const override
+        {
+            return hint == SH_DialogButtonLayout ? QDialogButtonBox::GnomeLayout : QProxyStyle::styleHint(hint);
+        }
+    } gnome;
+    const DialogKeys keys;
+    QDialog dialog;
+    QDialogButtonBox* buttons = MakeOkCancel(&dialog);
+    buttons->setStyle(&gnome);
+    auto* layout = new QVBoxLayout(&dialog);
+    layout->addWidget(new QLineEdit);
+    layout->addWidget(buttons);
+    dialog.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&dialog));
+    for (const auto button : {QDialogButtonBox::Cancel, QDialogButtonBox::Ok}) {
+        QTest::keyClick(dialog.windowHandle(), Qt::Key_Tab);
+        EXPECT_TRUE(buttons->button(button)->hasFocus()) << button;
+    }
 }
 
 // Not in the next button, which deletes all.
