@@ -6,6 +6,7 @@
 
 #include <QDialogButtonBox>
 #include <QHBoxLayout>
+#include <QKeyEvent>
 #include <QLabel>
 #include <QLineEdit>
 #include <QSlider>
@@ -99,7 +100,9 @@ void CNumEdit::MakeRoomForSuffix()
 bool CNumEdit::event(QEvent* event)
 {
     if (event->type() == QEvent::Polish && m_suffix) MakeRoomForSuffix(); // it may have been translated meanwhile
-    return QAbstractSpinBox::event(event);
+    const bool isSpace =
+        event->type() == QEvent::ShortcutOverride && static_cast<QKeyEvent*>(event)->key() == Qt::Key_Space;
+    return !isSpace && QAbstractSpinBox::event(event); // no number needs it, but it plays a video
 }
 
 // What is typed then replaces the number. Qt only selects it after Tab.
@@ -165,11 +168,13 @@ void CNumEdit::stepBy(int steps)
     emit Stepped();
 }
 
-// Wherever the slider is clicked, also if it doesn't move, what is typed then replaces the number.
+// What is typed at the slider replaces the number.
 bool CNumEdit::eventFilter(QObject* slider, QEvent* event)
 {
-    if (event->type() == QEvent::MouseButtonRelease) selectAll();
-    return QAbstractSpinBox::eventFilter(slider, event);
+    const bool isTyped = event->type() == QEvent::KeyPress && static_cast<QKeyEvent*>(event)->text() > u" "_s;
+    if (!isTyped) return QAbstractSpinBox::eventFilter(slider, event);
+    setFocus();
+    return QCoreApplication::sendEvent(this, event);
 }
 
 void CNumEdit::ChangeAmount(int steps)
@@ -314,9 +319,9 @@ void MatchSlider(const CNumEdit* edit, QSlider* slider)
 
 void CoupleSlider(CNumEdit* edit, QSlider* slider)
 {
-    slider->setFocusProxy(edit); // which takes the same arrow keys, and digits
-    MatchSlider(edit, slider);
+    slider->setFocusPolicy(Qt::ClickFocus); // Tab goes to the field alone
     slider->installEventFilter(edit);
+    MatchSlider(edit, slider);
     QObject::connect(edit, &CNumEdit::ValueChanged, slider,
                      [edit, slider](double value) { slider->setValue(SliderPosition(edit, value)); });
     QObject::connect(slider, &QSlider::valueChanged, edit, [edit](int position) {

@@ -91,7 +91,7 @@ CNumEdit* MakeRealNumberEdit(const QString& text = {});
 // the preference sheets do it by themselves.
 void CommitNumbers(QWidget* parent);
 
-// Makes a slider and a field follow each other. The field has the keys of both. The slider gets the field's range, one
-// position for each step; couple them after SetDelta. After a later SetRange, call MatchSlider.
+// Makes a slider and a field follow each other. The slider gets the field's range, one position for each step; couple
+// them after SetDelta. After a later SetRange, call MatchSlider. Once the slider was clicked, it has the arrow keys.
 void CoupleSlider(CNumEdit* edit, QSlider* slider);
 void MatchSlider(const CNumEdit* edit, QSlider* slider);

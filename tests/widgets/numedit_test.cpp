@@ -7,6 +7,8 @@
 #include <QLineEdit>
 #include <QLocale>
 #include <QScopeGuard>
+#include <QShortcut>
+#include <QSignalSpy>
 #include <QSlider>
 #include <QTest>
 #include <QVBoxLayout>
@@ -126,6 +128,20 @@ TEST(NumEdit, AfterReturnTheNextNumberReplacesThisOne)
         QTest::keyClicks(&edit, u"5"_s);
         EXPECT_EQ(edit.text().toDouble(), 5) << keys;
     }
+}
+
+// It plays a video, also while the number of its frame has the keys.
+TEST(NumEdit, LeavesSpaceToTheCommandThatItIsFor)
+{
+    QWidget window;
+    CNumEdit edit(0, 100, Policy::Clamp, &window);
+    QShortcut play(Qt::Key_Space, &window);
+    const QSignalSpy played(&play, &QShortcut::activated);
+    window.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+    edit.setFocus();
+    QTest::keyClick(window.windowHandle(), Qt::Key_Space);
+    EXPECT_EQ(played.size(), 1);
 }
 
 TEST(NumEdit, TheNumberPadTypesTheDecimalSignOfTheLanguage)

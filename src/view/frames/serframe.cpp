@@ -64,7 +64,7 @@ QWidget* CSerFrame::MakeNumber()
     connect(m_number, &CNumEdit::Stepped, this, show);
     connect(m_number, &CNumEdit::editingFinished, this, show);
     connect(m_number->findChild<QLineEdit*>(), &QLineEdit::returnPressed, this,
-            [this] { View()->setFocus(); }); // Space plays again
+            [this] { View()->setFocus(); }); // for the keys of the picture
     return m_number;
 }
 
