@@ -18,8 +18,8 @@ namespace {
 
 const QString kExact = QStringLiteral("application/x-orvalen-image");    // the image block as it is
 const QString kInfo = QStringLiteral("application/x-orvalen-imageinfo"); // what is known about it
-const QString kPng = QStringLiteral("image/png");                        // what most programs take
-const QString kPicture = QStringLiteral("application/x-qt-image");       // Qt offers it as BMP and so on
+// For others. If Qt knew it as a picture, it would offer 15 more forms, and desktops ask for all of them at the exit.
+const QString kPng = QStringLiteral("image/png");
 
 QByteArray PackInfo(const NewImage& picture)
 {
@@ -47,13 +47,13 @@ public:
     QStringList formats() const override
     {
         const QStringList own = m_own.image ? QStringList{kExact, kInfo} : QMimeData::formats();
-        return own + QStringList{kPng, kPicture};
+        return own + QStringList{kPng};
     }
 
 protected:
     QVariant retrieveData(const QString& type, QMetaType wanted) const override
     {
-        if (type == kPng || type == kPicture) return ForOthers(type);
+        if (type == kPng) return ForOthers();
         if (type == kInfo) return PackInfo(m_own);
         if (type != kExact) return QMimeData::retrieveData(type, wanted);
         const auto bytes = m_own.image.Bytes();
@@ -62,10 +62,9 @@ protected:
 
 private:
     // Called while the window waits, in GNOME as soon as something is copied. Qt's own PNG takes eight times as long.
-    QVariant ForOthers(const QString& type) const
+    QVariant ForOthers() const
     {
         try {
-            if (type == kPicture) return ImageFromDib(m_forOthers);
             return Quandril_SaveMemory(ImageFormat::Png, m_forOthers, {}, {});
         } catch (const std::exception&) { // would end the program: Qt calls this
             return {};

@@ -74,10 +74,9 @@ TEST(Clipboard, OtherProgramsGetAndGivePictures)
 {
     FakeShell shell;
     CopyToClipboard({.image = Ramp(24)});
-    const QImage given = QGuiApplication::clipboard()->image();
-    EXPECT_EQ(given.size(), QSize(40, 30));
-    const QByteArray png = QGuiApplication::clipboard()->mimeData()->data(u"image/png"_s);
-    EXPECT_EQ(QImage::fromData(png).convertToFormat(given.format()), given);
+    const QMimeData* offered = QGuiApplication::clipboard()->mimeData();
+    EXPECT_FALSE(offered->hasImage()) << "desktops would ask for it in every form that Qt has";
+    const QImage given = QImage::fromData(offered->data(u"image/png"_s));
 
     const std::unique_ptr<QMimeData> failing(MimeOfImage({}));
     EXPECT_TRUE(failing->data(u"image/png"_s).isEmpty()) << "an exception would end the program";

@@ -73,7 +73,7 @@ void AddRedLine(CScopeView& view, QPoint from, QPoint to, int width = 0)
 
 QImage SeenByOthers()
 {
-    return QApplication::clipboard()->mimeData()->imageData().value<QImage>();
+    return QImage::fromData(QApplication::clipboard()->mimeData()->data(u"image/png"_s));
 }
 
 std::vector<int> RedPixels(const QImage& image, int row)
@@ -347,7 +347,7 @@ TEST_F(MeasureTest, OtherProgramsGetAMarkedAreaAsItIsSeen)
 {
     CScopeView& view = Open({.image = Gray(2000, 1500)});
     Copy(view);
-    EXPECT_EQ(SeenByOthers(), ImageFromDib(Gray(2000, 1500)));
+    EXPECT_EQ(SeenByOthers(), ImageFromDib(Gray(2000, 1500)).convertToFormat(SeenByOthers().format()));
     AddRedLine(view, {1000, 100}, {1000, 1400});
     AddRedLine(view, {300, 300}, {600, 500}, 5);
     Copy(view);
