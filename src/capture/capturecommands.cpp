@@ -10,10 +10,12 @@
 #include "capture/pages/stillpages.h"
 #include "capture/stilllabels.h"
 #include "capture/targetpage.h"
+#include "platform/glossan/glossan.h"
 #include "platform/glossan/sizetext.h"
 #include "view/commands.h"
 #include "view/save/save.h"
 #include "view/save/saverun.h"
+#include "view/scopeview.h"
 #include "view/settings.h"
 
 namespace {
@@ -84,6 +86,13 @@ void RegisterCaptureCommands(CommandTable& table, LiveCamera& camera)
                       .icon = "camera-photo",
                       .keys = {QKeySequence(Qt::Key_F2)},
                       .toolbar = 600});
+    table.Add(LayerRow{{WindowKind::Live}, [&camera](Shell&, CScopeView& view) { // an exposure can take minutes
+                           view.AddLayer<WorkLayer>(
+                               [&camera] {
+                                   return camera.State() & TakingStill ? glossan_string("ids_endsstill") : QString();
+                               },
+                               WorkLayer::Keeps::Nothing);
+                       }});
     table.Add(StatusField{kLiveSizeField, {WindowKind::Live}, "10000 x 10000", [&camera](const Target& target) {
                               return LiveSizeText(*target.view, camera);
                           }});
