@@ -32,6 +32,7 @@ CTargetBox::CTargetBox(Shell& shell, LiveCamera& camera, QWidget* parent)
     setCompleter(nullptr); // it would make M31 of M3
     setMinimumContentsLength(14);
     lineEdit()->setMaxLength(kMaxTargetLength);
+    lineEdit()->setPlaceholderText(glossan_string("ids_na"));
     setToolTip(glossan_string("ids_currenttarget"));
     Fill();
 
@@ -39,6 +40,7 @@ CTargetBox::CTargetBox(Shell& shell, LiveCamera& camera, QWidget* parent)
     connect(this, &QComboBox::editTextChanged, this, &CTargetBox::TakeTarget);
     connect(&camera, &LiveCamera::StateChanged, this, &CTargetBox::TakeTarget);
     connect(&shell.Events(), &ShellEvents::PreferencesChanged, this, &CTargetBox::Fill);
+    connect(this, &QComboBox::activated, this, &CTargetBox::OnTyped);
     connect(lineEdit(), &QLineEdit::editingFinished, this, &CTargetBox::OnTyped);
     connect(lineEdit(), &QLineEdit::returnPressed, this, [this] {
         if (CScopeView* view = m_shell.GetFrontView().Get()) view->setFocus();
@@ -52,9 +54,8 @@ void CTargetBox::Fill()
     addItems(TargetNameList(m_shell.GetServices().paths));
     addItem(glossan_string("ids_na"));
     const QString& target = m_shell.GetNaming().currentTarget;
-    const bool isNone = target == QLatin1String(kCurrentTarget.defaultValue);
-    setCurrentIndex(isNone ? count() - 1 : findText(target));
-    if (!isNone) setEditText(target);
+    setCurrentIndex(findText(target));
+    setEditText(target == QLatin1String(kCurrentTarget.defaultValue) ? QString() : target);
 }
 
 // The files of a running series wait for the whole name: they would go into a folder for each letter.
@@ -73,7 +74,7 @@ void CTargetBox::OnTyped()
     lineEdit()->setModified(false);
     TakeTarget();
     const QString target = m_shell.GetNaming().currentTarget;
-    if (target == QLatin1String(kCurrentTarget.defaultValue)) return setEditText(glossan_string("ids_na"));
+    if (target == QLatin1String(kCurrentTarget.defaultValue)) return clearEditText();
     if (const QString written = QString::fromLatin1(FitsText(target)); written != target)
         ShowNotice(m_shell, glossan_string("ids_targetinfits", {written}));
 }
