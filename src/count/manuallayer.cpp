@@ -1,6 +1,7 @@
 #include "count/manuallayer.h"
 
 #include "count/counting.h"
+#include "measure/panes/measurelayer.h"
 #include "platform/glossan/glossan.h"
 #include "view/imagelist.h"
 #include "view/scopeview.h"
@@ -12,7 +13,10 @@ ManualCountLayer::ManualCountLayer(CScopeView& view) : ViewLayer(LayerOrder::Cal
 void ManualCountLayer::SetTool(std::optional<Tool> tool)
 {
     m_tool = tool;
-    if (TakesClicks() && m_view.Mode() == MouseMode::ImageSelect) m_view.SetMode(MouseMode::Pan); // it would come first
+    if (TakesClicks()) {
+        m_view.SetMode(MouseMode::Pan); // the other tools would take the mouse or the keys
+        if (auto* measurements = m_view.FindLayer<MeasureLayer>()) measurements->Document().Selection().Clear();
+    }
     emit Repaint();
 }
 

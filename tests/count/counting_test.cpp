@@ -8,6 +8,7 @@
 #include "image/convert.h"
 #include "image/dib.h"
 #include "image/pixels.h"
+#include "measure/panes/measurelayer.h"
 #include "modal.h"
 #include "officeprogram.h"
 #include "view/commands.h"
@@ -562,6 +563,22 @@ TEST_F(CountingTest, ManualMarksStayWithTheirImage)
     shell.CloseWindow(shell.ActiveWindow());
     ProcessPostedEvents();
     EXPECT_FALSE(ManualDialog());
+}
+
+TEST_F(CountingTest, NoKeyReachesAMeasurementWhileMarksArePlaced)
+{
+    Measuring measuring(shell.GetServices(), calibration);
+    auto* measurements = view->AddLayer<MeasureLayer>(shell, *view, measuring);
+    measurements->Measure(MeasureMode::Select);
+    CMeasureDoc& doc = measurements->Document();
+    auto point = MakeMobj(doc.Scene(), MeasureMode::Point);
+    point->Begin({50, 50});
+    doc.Selection().Select(&doc.AddObjectToCurrentLayer(std::move(point)));
+    Start(kManual);
+    AddClass();
+    EXPECT_TRUE(doc.Selected().empty());
+    EXPECT_EQ(view->Mode(), MouseMode::Pan);
+    view->RemoveLayer(measurements);
 }
 
 TEST_F(CountingTest, CameraRectanglesTakeNoClickFromTheManualCount)
