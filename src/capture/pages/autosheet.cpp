@@ -16,6 +16,7 @@
 #include <QFileInfo>
 #include <QFormLayout>
 #include <QGroupBox>
+#include <QLineEdit>
 #include <QRadioButton>
 
 using namespace Qt::StringLiterals;
@@ -168,6 +169,10 @@ CAutoSheet::CAutoSheet(Shell& shell, bool raw) : QWizard(shell.Window())
     setPage(kImagesPage, images);
     setPage(kVideoPage, new CAutoStep3Page(shell, m_video));
     glossan_dialog(this, "IDD_AUTO");
+    const auto selectFirst = [this] { // or what is typed would go on in the name of the folder
+        if (auto* text = qobject_cast<QLineEdit*>(focusWidget())) text->selectAll();
+    };
+    connect(this, &QWizard::currentIdChanged, this, selectFirst, Qt::QueuedConnection);
 }
 
 // A page refuses by throwing a Failure.

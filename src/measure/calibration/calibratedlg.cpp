@@ -181,6 +181,7 @@ void CCalibrateDlg::accept()
         const Resolution resolution = ComputeResolution();
         if (resolution.value <= 0) return m_length->setFocus();
         m_magnification->setFocus(); // most errors concern the name
+        m_magnification->lineEdit()->selectAll();
         const QString name =
             m_target.name.isEmpty() ? GetMagnificationName(m_magnification->currentText()) : m_target.name;
         if (name.isEmpty() || (m_target.name.isEmpty() && name.size() > MagnificationEntry::kMaxNameLength))

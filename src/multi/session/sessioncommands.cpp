@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr int kStitchQualityField = 151, kPromptField = 197;
+constexpr int kStitchQualityField = 151, kEdfPromptField = 197, kStitchPromptField = 198;
 
 // None where the user has chosen images to make one of: the command is for these.
 SessionFrame* SessionToStop(const Target& target, WindowKind kind)
@@ -39,14 +39,13 @@ QString QualityText(const Target& target)
     return glossan_string(kTexts[int(QualityOf(target))]);
 }
 
-const CEdfFrame* EdfInFront(const Target& target)
+const CEdfFrame& EdfOf(const Target& target)
 {
-    return IsInFront(target, WindowKind::Edf) ? static_cast<CEdfFrame*>(target.window) : nullptr;
+    return *static_cast<CEdfFrame*>(target.window);
 }
 
-QString PromptText(const Target& target)
+QString StitchPromptText(const Target& target)
 {
-    if (const CEdfFrame* edf = EdfInFront(target)) return glossan_string(edf->PromptKey());
     return glossan_string(target.shell.GetServices().Astronomy() ? "ids_skystitchprompt" : "ids_stitchprompt");
 }
 
@@ -85,18 +84,21 @@ void RegisterLiveSessions(CommandTable& table, LiveCamera& camera)
 {
     table.Add(WithLiveSession(EdfCommand(), WindowKind::Edf, camera));
     table.Add(WithLiveSession(StitchCommand(), WindowKind::Stitch, camera));
-    table.Add(StatusField{.id = kPromptField,
-                          .windows = {WindowKind::Edf, WindowKind::Stitch},
-                          .sampleText = "",
-                          .text = PromptText,
-                          .isPrompt = true,
-                          .lamp = [](const Target& target) {
-                              const CEdfFrame* edf = EdfInFront(target);
-                              return edf && edf->IsStuck() ? QColor(Qt::red) : QColor();
-                          }});
+    table.Add(
+        StatusField{.id = kEdfPromptField,
+                    .windows = {WindowKind::Edf},
+                    .sampleText = "ids_edfcolors",
+                    .text = [](const Target& target) { return glossan_string(EdfOf(target).PromptKey()); },
+                    .isPrompt = true,
+                    .lamp = [](const Target& target) { return EdfOf(target).IsStuck() ? QColor(Qt::red) : QColor(); }});
+    table.Add(StatusField{.id = kStitchPromptField,
+                          .windows = {WindowKind::Stitch},
+                          .sampleText = "ids_skystitchprompt",
+                          .text = StitchPromptText,
+                          .isPrompt = true});
     table.Add(StatusField{.id = kStitchQualityField,
                           .windows = {WindowKind::Stitch},
-                          .sampleText = "",
+                          .sampleText = "ids_matchlost",
                           .text = QualityText,
                           .lamp = [](const Target& target) { return QualityColor(QualityOf(target)); }});
     for (const auto& [title, edition] :
