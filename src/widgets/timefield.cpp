@@ -21,10 +21,9 @@ QDate ReadDate(QString text, const QString& pattern)
     QStringList forms{u"yyyy-M-d"_s, u"yyyyMMdd"_s};
     if (isMonthFirst) forms << u"M-d-yyyy"_s << u"MMddyyyy"_s;
     const auto read = [&] {
-        QDate date;
         for (const QString& form : forms)
-            if (!date.isValid()) date = QDate::fromString(text, form);
-        return date;
+            if (const QDate date = QDate::fromString(text, form); date.year() > 0) return date; // Qt takes -2026, too
+        return QDate();
     };
     const QDate date = read();
     if (date.isValid() || pattern.startsWith("yyyy"_L1)) return date;
@@ -69,10 +68,10 @@ bool TimeField::Read()
     const QTime time = hasTime ? ReadTime(typed.section(u' ', -1)) : m_timeOfDay;
     const QDate date =
         hasDate ? ReadDate(typed.section(u' ', 0, hasTime ? -2 : -1), m_pattern.section(u' ', 0, 0)) : m_time.date();
-    QDateTime read = m_time; // in its time zone, where an hour may be missing in spring
+    QDateTime read = m_time; // in its time zone, where an hour is missing in spring: newer Qt takes the next one
     read.setDate(date);
     read.setTime(time);
-    if (!date.isValid() || !time.isValid() || !read.isValid()) return false;
+    if (!date.isValid() || !time.isValid() || !read.isValid() || read.time() != time) return false;
     Show(read);
     return true;
 }

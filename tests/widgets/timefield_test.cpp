@@ -3,6 +3,7 @@
 #include <QCalendarWidget>
 #include <QSignalSpy>
 #include <QTest>
+#include <QTimeZone>
 #include <gtest/gtest.h>
 
 using namespace Qt::StringLiterals;
@@ -36,6 +37,7 @@ TEST(TimeField, IsTheDateThatStandsThereOrNone)
         {iso, u"26-11-05"_s, refused},
         {iso, u"05.11.26"_s, refused},
         {iso, u"5"_s, refused},
+        {iso, u"-2026-1-5"_s, refused},
         {iso, u" "_s, refused},
         {american, u"31/12/2026"_s, refused},
         {u"yyyy-MM-dd HH:mm"_s, u"2026-12-30 25:00"_s, refused},
@@ -55,6 +57,16 @@ TEST(TimeField, AYearOfTwoDigitsStaysInItsCentury)
     TimeField field(u"yy-MM-dd"_s, QDateTime({1998, 2, 3}, {}));
     EXPECT_TRUE(field.Read());
     EXPECT_EQ(field.Time().date(), QDate(1998, 2, 3));
+}
+
+TEST(TimeField, AnHourThatIsMissingInSpringIsRefused)
+{
+    TimeField field(u"yyyy-MM-dd HH:mm"_s, QDateTime({2027, 3, 13}, {2, 30}, QTimeZone("America/New_York")));
+    for (const auto& [typed, isThere] : {std::pair(u"2027-03-14 02:30"_s, false), {u"2027-03-14 03:30"_s, true}}) {
+        field.setText(typed);
+        EXPECT_EQ(field.Read(), isThere);
+        EXPECT_EQ(field.text(), typed);
+    }
 }
 
 TEST(TimeField, KeysStepThePartAtTheCursorAndTellOnlyWhatIsDone)
