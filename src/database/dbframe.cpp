@@ -126,7 +126,7 @@ bool CDbFrame::CanClose()
     m_list->EndEdit(true);
     std::erase_if(m_posted, [](const auto& posted) { return posted.first != Work::Change; });
     DoPostedWork();
-    return m_isDisconnecting || !m_list->RefusedValue() || m_list->GivesUpRefused();
+    return m_isDisconnecting || m_list->RefusedValues().empty() || m_list->GivesUpRefused();
 }
 
 void CDbFrame::OnDestroy()
@@ -157,6 +157,8 @@ void CDbFrame::OnDbQuery()
     if (!keepPage) m_pageIndex = 0;
     std::erase_if(m_posted, [](const auto& posted) { return posted.first == Work::Fill; }); // of the old result
     FillPage(m_pageIndex);
+    if (const std::vector<int> refused = m_list->RecordsOfRefused(); !refused.empty())
+        m_list->KeepRefusedOf(m_session.Run(this, [refused](CDb& db) { return DbReadRecords(db, refused); }));
 }
 
 int CDbFrame::PageCount() const
@@ -278,15 +280,13 @@ void CDbFrame::OnDbColumnOrder(const std::vector<int>& visibleColumns)
 void CDbFrame::OnCellEdited(int recordId, int column, const QVariant& entered, const QVariant& known)
 {
     Post(Work::Change, [=, this] {
-        try {
+        const bool isSettled = Guarded([&] {
             const QVariant value = ParseEditorValue(m_list->Columns()[column].kind, entered);
             ChangeCell(recordId, column, known, [=](CDb& db, const QVariant& replaced) {
                 return WriteCellValue(db, recordId, column, value, replaced);
             });
-        } catch (const Failure& failure) {
-            ReportFailure(failure);
-            m_list->Refuse(recordId, column, entered);
-        }
+        });
+        if (!isSettled) m_list->Refuse(recordId, column, entered); // also when the user didn't wait for the server
     });
 }
 
@@ -295,9 +295,8 @@ void CDbFrame::ChangeCell(int recordId, int column, const QVariant& known,
 {
     try {
         m_list->ShowValue(recordId, column, m_session.RunAsking(this, known, change));
-    } catch (const Cancelled&) {
+    } catch (const LossDeclined&) {
         GoToPage(m_pageIndex); // shows what another user has stored there
-        throw;
     }
 }
 

@@ -292,7 +292,7 @@ void CDbListCtrl::BeginEdit(int row, int listColumn, Qt::FocusReason reason)
     if (!CanEdit(listColumn)) return;
     const QPersistentModelIndex cell = model()->index(row, listColumn);
     if (m_editor && m_editedCell == cell) return m_editor->setFocus();
-    if (m_refused && !GivesUpRefused()) return;
+    if (!m_refused.empty() && !GivesUpRefused()) return;
     if (!cell.isValid()) return; // the page was filled anew below the question
     const int column = FindColumnByListIndex(listColumn);
     const ColumnKind kind = m_columns[column].kind;
@@ -317,9 +317,9 @@ QModelIndex CDbListCtrl::NextToEdit(const QModelIndex& cell, int step) const
 void CDbListCtrl::EditNext(bool forward)
 {
     const QModelIndex cell = NextToEdit(m_editedCell, forward ? 1 : -1);
-    m_refused.reset();
-    EndEdit(true);
-    if (cell.isValid()) BeginEdit(cell.row(), cell.column(), forward ? Qt::TabFocusReason : Qt::BacktabFocusReason);
+    FinishEdit(true);
+    if (cell.isValid() && !m_editor)
+        BeginEdit(cell.row(), cell.column(), forward ? Qt::TabFocusReason : Qt::BacktabFocusReason);
 }
 
 // The picker of an empty cell proposes the present: Enter accepts that, and so does whoever types it. A click elsewhere
@@ -347,21 +347,42 @@ void CDbListCtrl::OpenEditor(int row, int listColumn, const QVariant& value)
 void CDbListCtrl::Refuse(int recordId, int column, const QVariant& entered)
 {
     EndEdit(true);
-    if (m_editor) CloseEditor(); // it was refused before
-    m_refused = {recordId, m_columns[column].id, entered};
+    if (m_editor) CloseEditor(); // it was refused before, and comes back after this one
+    m_refused.push_back({recordId, m_columns[column].id, entered});
     OpenRefused();
     if (m_editor) m_editor->setFocus();
 }
 
+void CDbListCtrl::TakeRefused(const std::vector<Refused>& refused)
+{
+    m_refused = refused;
+    std::erase_if(m_refused, [this](const Refused& each) { return FindColumnById(m_columns, each.columnId) < 0; });
+}
+
+std::vector<int> CDbListCtrl::RecordsOfRefused() const
+{
+    std::vector<int> records;
+    for (const Refused& refused : m_refused)
+        records.push_back(refused.recordId);
+    return records;
+}
+
+void CDbListCtrl::KeepRefusedOf(const std::vector<DbRecord>& existing)
+{
+    std::erase_if(m_refused, [&](const Refused& refused) {
+        return std::ranges::find(existing, refused.recordId, &DbRecord::id) == existing.end();
+    });
+}
+
 void CDbListCtrl::OpenRefused()
 {
-    if (!m_refused) return;
-    const auto record = std::ranges::find(m_records, m_refused->recordId, &DbRecord::id);
-    const int shown = ShownAt(FindColumnById(m_columns, m_refused->columnId));
+    if (m_refused.empty()) return;
+    const auto& [recordId, columnId, entered] = m_refused.back();
+    const auto record = std::ranges::find(m_records, recordId, &DbRecord::id);
+    const int shown = ShownAt(FindColumnById(m_columns, columnId));
     if (record == m_records.end() || shown < 0) return;
     // What is no date stays to be corrected; what isn't typed then is as the cell has it.
     const ColumnConfig& column = m_columns[FindColumnByListIndex(shown)];
-    const QVariant& entered = m_refused->entered;
     const bool isNoDate = IsDateKind(column.kind) && (!entered.isValid() || entered.typeId() == QMetaType::QString);
     OpenEditor(int(record - m_records.begin()), shown,
                isNoDate ? record->values.value(FindColumnByListIndex(shown)) : entered);
@@ -378,13 +399,13 @@ void CDbListCtrl::OpenRefused()
 bool CDbListCtrl::GivesUpRefused()
 {
     const bool givesUp = AskYesNo(this, glossan_string("ids_dbgiveup"), DefaultAnswer::No);
-    if (givesUp) {
-        EndEdit(false);
-        m_refused.reset();
-    } else if (m_editor) {
-        m_editor->setFocus();
+    if (givesUp && !m_refused.empty()) { // it may have gone with its record meanwhile
+        if (m_editor) CloseEditor();
+        m_refused.pop_back();
+        OpenRefused();
     }
-    return givesUp;
+    if (m_editor) m_editor->setFocus();
+    return m_refused.empty();
 }
 
 // Over its cell; a date needs all of its digits seen, however narrow the column is.
@@ -416,17 +437,25 @@ void CDbListCtrl::CloseEditor()
 void CDbListCtrl::EndEdit(bool commit)
 {
     if (!m_editor) return;
+    const ColumnKind kind = m_columns[FindColumnByListIndex(m_editedCell.column())].kind;
+    const bool isRefused = !m_refused.empty() && GetEditorValue(*m_editor, kind) == m_refused.back().entered;
+    if (!commit || !isRefused) FinishEdit(commit);
+}
+
+void CDbListCtrl::FinishEdit(bool commit)
+{
     const int column = FindColumnByListIndex(m_editedCell.column());
     const ColumnKind kind = m_columns[column].kind;
     if (IsProposal() && static_cast<TimeField*>(m_editor)->isModified()) m_valueBefore.clear();
     const QVariant entered = GetEditorValue(*m_editor, kind);
-    if (commit && m_refused && entered == m_refused->entered) return;
-    m_refused.reset();
+    if (!m_refused.empty()) m_refused.pop_back();
     CloseEditor();
     const bool isKnownKind = std::ranges::count(kColumnKinds, kind) > 0;
     const DbRecord& record = m_records[m_editedCell.row()];
     if (commit && isKnownKind && entered != m_valueBefore)
         emit CellEdited(record.id, column, entered, record.values.value(column));
+    OpenRefused(); // one from before
+    if (m_editor && hasFocus()) m_editor->setFocus();
 }
 
 bool CDbListCtrl::OnEditorEvent(QEvent& event)
@@ -440,8 +469,7 @@ bool CDbListCtrl::OnEditorEvent(QEvent& event)
     if (key == Qt::Key_Tab || key == Qt::Key_Backtab) return EditNext(key == Qt::Key_Tab), true;
     if (key != Qt::Key_Return && key != Qt::Key_Enter && key != Qt::Key_Escape) return false;
     if (IsProposal()) m_valueBefore.clear();
-    m_refused.reset();
-    EndEdit(key != Qt::Key_Escape);
+    FinishEdit(key != Qt::Key_Escape);
     return true;
 }
 

@@ -33,10 +33,12 @@ public:
         QString columnId;
         QVariant entered;
     };
-    const std::optional<Refused>& RefusedValue() const { return m_refused; }
-    bool GivesUpRefused(); // asks the user
-    // One of an earlier list: its cell opens with the next records.
-    void TakeRefused(const Refused& refused) { m_refused = refused; }
+    const std::vector<Refused>& RefusedValues() const { return m_refused; }
+    bool GivesUpRefused(); // asks the user about the last one; true when none is left
+    // Those of an earlier list: their cells open with the next records.
+    void TakeRefused(const std::vector<Refused>& refused);
+    std::vector<int> RecordsOfRefused() const;
+    void KeepRefusedOf(const std::vector<DbRecord>& existing); // the others have gone with their records
 
 signals:
     // entered: as GetEditorValue gives it. known: the value that the cell has shown.
@@ -76,6 +78,7 @@ private:
     bool OnEditorEvent(QEvent& event);
     void OpenEditor(int row, int listColumn, const QVariant& value);
     void CloseEditor();
+    void FinishEdit(bool commit);
     void OpenRefused();
     void PlaceEditor();
 
@@ -93,5 +96,5 @@ private:
     QPersistentModelIndex m_editedCell;
     QVariant m_valueBefore; // of the editor; what still equals it isn't written
 
-    std::optional<Refused> m_refused; // no other cell is edited meanwhile
+    std::vector<Refused> m_refused; // only the cell of the last one is edited meanwhile
 };

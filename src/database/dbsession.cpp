@@ -108,7 +108,7 @@ void DbSession::RunOnDb(QWidget* parent, std::function<void(CDb&)> work)
 
 void DbSession::AskAboutLoss(QWidget* parent, const DbLoss& loss)
 {
-    if (!AskYesNo(parent, FailureText(loss), DefaultAnswer::No)) throw Cancelled();
+    if (!AskYesNo(parent, FailureText(loss), DefaultAnswer::No)) throw LossDeclined();
 }
 
 std::shared_ptr<CDb> DbSession::Open(QWidget* parent, std::function<std::shared_ptr<CDb>()> open)

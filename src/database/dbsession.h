@@ -6,6 +6,8 @@
 #include <QDeadlineTimer>
 #include <QObject>
 
+struct LossDeclined : Cancelled {};
+
 // The program's one connection to an image database, and the way to work on it. Belongs to the window's thread.
 class DbSession : public QObject {
     Q_OBJECT
@@ -33,7 +35,7 @@ public:
         }
     }
     // For a change that replaces what the user knows: work(db, known). Where that would destroy more, he is asked, with
-    // No as default. Throws Cancelled for No.
+    // No as default. Throws LossDeclined for No.
     template <class Work> auto RunAsking(QWidget* parent, QVariant known, Work work)
     {
         for (;;) {

@@ -129,7 +129,7 @@ void ImageDatabase::Attach(Shell& shell)
         auto* frame = qobject_cast<CDbFrame*>(window);
         if (!frame) return;
         m_savedTimeRange = frame->ToolBar().TimeRange();
-        if (const auto& refused = frame->List().RefusedValue()) m_unsent = {WhereIs(*m_session.CurrentDb()), *refused};
+        m_unsent[WhereIs(*m_session.CurrentDb())] = frame->List().RefusedValues();
         frame->OnDestroy();
     });
 }
@@ -138,8 +138,7 @@ void ImageDatabase::ShowWindow(Shell& shell)
 {
     if (CDbFrame* open = CurrentDbFrame(shell)) return shell.Activate(open);
     auto* frame = new CDbFrame(shell, m_session, m_savedTimeRange.value_or(DbPeriod::Today()));
-    const auto unsent = std::exchange(m_unsent, {});
-    if (unsent && unsent->database == WhereIs(*m_session.CurrentDb())) frame->List().TakeRefused(unsent->value);
+    frame->List().TakeRefused(m_unsent[WhereIs(*m_session.CurrentDb())]);
     // Options and menus may replace the window, so neither runs inside one of its events.
     connect(
         &frame->ToolBar(), &CDbToolBar::OptionsWanted, shell.Window(),

@@ -31,11 +31,7 @@ private:
     CommandTable& m_table;
     std::optional<DbPeriod> m_savedTimeRange; // of the window that was closed last
 
-    // What could not be stored when the connection was lost. The window of the next one to that database shows it.
-    struct Unsent {
-        QStringList database; // as WhereIs names it
-        CDbListCtrl::Refused value;
-    };
-    std::optional<Unsent> m_unsent;
+    // By database, as WhereIs names it: what could not be stored. The next window on that one shows it.
+    std::map<QStringList, std::vector<CDbListCtrl::Refused>> m_unsent;
     QPointer<QMenu> m_contextMenu; // stays until the next: deleted on closing, it would go while its command runs
 };

@@ -204,6 +204,40 @@ TEST_P(DbWindow, ATextThatCantBeStoredStaysInItsCell)
     EXPECT_EQ(DbReadRecords(Other(), {2}).at(0).values[3], 2);
 }
 
+// Where the server is slow, all that was typed meanwhile comes at once.
+TEST_P(DbWindow, EachTextThatCantBeStoredComesBackUntilItsRecordIsDeleted)
+{
+    Create({{.kind = KindSmallInt, .id = u"N"_s}, {.kind = KindSmallInt, .id = u"M"_s}, {.id = u"Note"_s}});
+    AddRecords({{{1}, {2}, {u"a"_s}}, {{3}, {4}, {u"b"_s}}});
+    List().activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&List()));
+    const auto type = [&](const QString& text, Qt::Key key) {
+        QTest::keyClicks(List().Editor(), text);
+        QTest::keyClick(List().Editor(), key);
+    };
+    ClickCell(0, 3);
+    type(u"5x"_s, Qt::Key_Tab);
+    type(u"6x"_s, Qt::Key_Return);
+    Settle();
+    EXPECT_EQ(TakeFailures(), u"ids_integerinvalid ids_integerinvalid"_s);
+    for ([[maybe_unused]] const int cell : {4, 3}) {
+        ASSERT_TRUE(List().Editor());
+        type({}, Qt::Key_Backspace);
+        type({}, Qt::Key_Return);
+        Settle();
+    }
+    EXPECT_EQ(Cells(3) + u' ' + Cells(4), u"5|3 6|4"_s);
+
+    EditCell(0, 3, u"7x"_s);
+    EXPECT_EQ(TakeFailures(), u"ids_integerinvalid"_s);
+    List().SelectRow(0);
+    Do(DeleteRecords);
+    m_questions.clear();
+    ClickCell(0, 5);
+    EXPECT_TRUE(List().Editor());
+    EXPECT_EQ(m_questions, QStringList());
+}
+
 TEST_P(DbWindow, ATextThatLostItsConnectionIsThereAfterConnecting)
 {
     Relay relay(m_server.Settings().server);
@@ -216,8 +250,12 @@ TEST_P(DbWindow, ATextThatLostItsConnectionIsThereAfterConnecting)
             if (relay.HoldsSomething()) dialog.reject();
         });
         EditCell(0, 3, u"typed"_s);
+        EXPECT_EQ(TakeFailures(), u"ids_dbnoanswer"_s);
+        ASSERT_TRUE(List().Editor());
+        QTest::keyClick(List().Editor(), Qt::Key_Return); // which connects first
+        Settle();
+        EXPECT_TRUE(List().Editor());
     }
-    EXPECT_EQ(TakeFailures(), u"ids_dbnoanswer"_s);
     relay.Thaw();
     const WithDialogs<CDbConnectDlg> logIn([&, tried = false](CDbConnectDlg& dialog) mutable {
         if (std::exchange(tried, true)) return dialog.reject();
