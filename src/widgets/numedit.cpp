@@ -197,8 +197,8 @@ bool CNumEdit::Parse(const QString& text, double* value) const
 bool CNumEdit::Refuses() const
 {
     const Validity validity = IsValid();
-    return m_policy == Policy::Refuse ? validity != Validity::Valid
-                                      : validity == Validity::NotANumber && IsInDialogWithOk(this);
+    if (m_policy == Policy::Refuse || m_policy == Policy::Restore) return validity != Validity::Valid;
+    return validity == Validity::NotANumber && IsInDialogWithOk(this);
 }
 
 // More digits make of "12" a number in 12..13, 120..130, 1200..1300 and so on, and of "1.2" one in 1.2..1.3.
@@ -262,6 +262,7 @@ double CNumEdit::Commit()
         selectAll();
         double value = 0;
         const char* key = Parse(text(), &value) ? m_outOfRangeKey : m_notANumberKey;
+        if (m_policy == Policy::Restore) SetValue(m_committed);
         if (QLatin1String(key) != "ids_intminmax"_L1 && QLatin1String(key) != "ids_outofrange"_L1) throw Failure(key);
         throw Failure(
             key, {NumberToText(m_minimum, DecimalsFor(m_minimum)), NumberToText(m_maximum, DecimalsFor(m_maximum))});

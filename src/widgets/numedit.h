@@ -12,10 +12,11 @@ class CNumEdit : public QAbstractSpinBox {
 public:
     // What becomes of a text that is no number of the range.
     enum class Policy {
-        Clamp,  // on Commit, Enter or leaving the field it becomes the nearest bound; an empty one: the value from
-                // before; no number: that, too, but in a dialog with OK it stays, and Commit throws
-        Refuse, // it stays, and Commit throws
-        Undo    // a keystroke after which it can't become valid any more is undone; an unfinished text is clamped
+        Clamp,   // on Commit, Enter or leaving the field it becomes the nearest bound; an empty one: the value from
+                 // before; no number: that, too, but in a dialog with OK it stays, and Commit throws
+        Refuse,  // it stays, and Commit throws
+        Restore, // Commit throws, and the value from before comes back
+        Undo     // a keystroke after which it can't become valid any more is undone; an unfinished text is clamped
     };
     // Unfinished: not valid yet, but typing on can make it so ("", "-", "1" in 16..220).
     enum class Validity { Valid, OutOfRange, NotANumber, Unfinished };

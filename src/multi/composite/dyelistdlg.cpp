@@ -37,16 +37,12 @@ std::optional<QString> AskDyeName(QWidget* parent, const QComboBox& taken)
     }
 }
 
-// Left for another control with a number out of range, it says so and goes back to the last good one.
 CNumEdit* MakeWavelengthEdit()
 {
-    auto* edit = new CNumEdit(kMinWavelength, kMaxWavelength, CNumEdit::Policy::Refuse);
+    auto* edit = new CNumEdit(kMinWavelength, kMaxWavelength, CNumEdit::Policy::Restore);
     edit->SetSuffix(u"nm"_s);
-    const auto lastValid = std::make_shared<double>(edit->GetValue());
-    QObject::connect(edit, &CNumEdit::ValueChanged, edit, [lastValid](double value) { *lastValid = value; });
-    const auto check = [edit, lastValid] {
-        if (!edit->isVisible() || edit->window()->focusWidget() == edit) return;
-        if (!Guarded([edit] { edit->Commit(); })) edit->SetValue(*lastValid);
+    const auto check = [edit] { // when it is left for another control; the buttons read it by themselves
+        if (edit->isVisible() && edit->window()->focusWidget() != edit) Guarded([edit] { edit->Commit(); });
     };
     QObject::connect(edit, &CNumEdit::editingFinished, edit, check, Qt::QueuedConnection);
     return edit;

@@ -452,7 +452,7 @@ TEST_F(Composite, DyesAreChosenByNameAndEditedInTheUsersTable)
     EXPECT_EQ(ReadDyeTable(files).dyes.size(), 2u);
 }
 
-TEST_F(Composite, AWavelengthOutOfRangeIsRefusedWhenItsFieldIsLeft)
+TEST_F(Composite, AWavelengthOutOfRangeIsRefusedAndTheOneFromBeforeComesBack)
 {
     const DyeFiles files{shell.Folder() + u"/user.dye"_s, {}};
     ReplaceFile(files.user, "head\n520 490 0 255 0 a\n");
@@ -460,12 +460,17 @@ TEST_F(Composite, AWavelengthOutOfRangeIsRefusedWhenItsFieldIsLeft)
     editor.show();
     ASSERT_TRUE(QTest::qWaitForWindowActive(&editor, 40'000));
     auto* emission = editor.findChild<CNumEdit*>(u"emission"_s);
-    emission->setFocus();
-    emission->selectAll();
-    QTest::keyClicks(emission, u"900"_s);
-    QTest::keyClick(emission, Qt::Key_Tab);
-    EXPECT_TRUE(WaitUntil([&] { return emission->GetInt() == 520; }));
-    EXPECT_EQ(shell.failures, QStringList{u"ids_intminmax"_s});
+    for (const bool isLeft : {true, false}) {
+        emission->setFocus();
+        emission->selectAll();
+        QTest::keyClicks(emission, u"5000"_s);
+        isLeft ? QTest::keyClick(emission, Qt::Key_Tab) : PressButton(editor, "close"); // which leaves the keys there
+        EXPECT_TRUE(WaitUntil([&] { return emission->text() == u"520"_s; }));
+        EXPECT_EQ(std::exchange(shell.failures, {}), QStringList{u"ids_intminmax"_s});
+    }
+    const auto no = Answer(QMessageBox::No);
+    PressButton(editor, "close");
+    EXPECT_FALSE(editor.isVisible());
 }
 
 TEST(HueSlider, LiesBelowItsColourInWindowsThatAreTurnedRound)
