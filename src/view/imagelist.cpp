@@ -62,6 +62,6 @@ QList<CScopeView*> ImageList::Checked() const
 QSize ImageList::sizeHint() const
 {
     const int rows = std::clamp(count(), 2, kMostRowsShown);
-    const int height = (iconSize().height() + 2 * spacing() + 2) * rows + 2 * frameWidth();
+    const int height = (sizeHintForRow(0) + 2 * spacing()) * rows + 2 * frameWidth();
     return {std::max(QListWidget::sizeHint().width(), fontMetrics().averageCharWidth() * 60), height};
 }
