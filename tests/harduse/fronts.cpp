@@ -1,6 +1,7 @@
 #include "harduse/fronts.h"
 
 #include "capture/live/liverecorder.h"
+#include "capture/live/livesource.h"
 #include "modal.h"
 #include "widgets/progressdlg.h"
 
@@ -55,4 +56,10 @@ void CommandWalk::Run(const Command& command, const std::function<void()>& look)
     if (IsEnabled(command, m_place.Front()) && (isChecked() != wasChecked || records()))
         ::Run(command, m_place.Front());
     WaitFor("the end of the recording", std::not_fn(records));
+    if (camera.IsOpen()) // a turned picture would close the next dialog
+        WaitFor("the picture as the camera has it now", [&] {
+            constexpr QRect kCorner(0, 0, 1, 2);
+            const auto& source = static_cast<LiveSource&>(CurrentVideoFrame(m_place.Frame())->View()->Source());
+            return source.InNextPicture(kCorner) == kCorner;
+        });
 }
