@@ -46,6 +46,7 @@
 #include <unistd.h>
 
 using namespace Qt::StringLiterals;
+using namespace std::string_view_literals;
 
 // Comes before the C library's. Whoever reserves space for a recording waits while this is set.
 static std::atomic<bool> isDiskSilent = false;
@@ -453,6 +454,12 @@ const Work kWorks[] = {
          user.Camera().SetFormat(CaptureFormat::Raw);
          user.Choose(CaptureCommands::kCaptureImage);
      }},
+    {"LongExposure", On::Camera,
+     [](BusyUser& user) {
+         user.Camera().Put(CameraOptionCode::ExposureTime, 2'000'000);
+         user.Camera().SetFormat(CaptureFormat::Raw);
+         user.Choose(CaptureCommands::kCaptureImage);
+     }},
     {"FlatField", On::Camera, [](BusyUser& user) { user.Click(user.Panel(glossan_string("ids_ffc")), u"capture"_s); }},
     {"LiveEdf", On::Camera, StartLiveEdf, 1},
     {"LiveStitching", On::Camera, StartLiveStitching, 1},
@@ -692,7 +699,7 @@ TEST(Runs, EndOnlyWhenTheUserAgrees)
     for (const Work& work : kWorks) {
         constexpr std::string_view kRuns[] = {"TimeLapseOfPlayback", "Recording",      "BatchRecording",
                                               "TimeLapseImages",     "TimeLapseVideo", "TriggeredSeries",
-                                              "LiveStacking"};
+                                              "LiveStacking",        "LongExposure"};
         if (std::ranges::find(kRuns, work.name) == std::end(kRuns)) continue;
         SCOPED_TRACE(work.name);
         BusyUser user(work.on);
@@ -720,7 +727,7 @@ TEST(Runs, EndOnlyWhenTheUserAgrees)
             bool isReleased = false;
         } session;
         OnSessionEnds(session, user.Frame(), [](auto) { return true; });
-        const bool isLost = work.name == std::string_view("LiveStacking");
+        const bool isLost = std::ranges::count(std::array{"LiveStacking"sv, "LongExposure"sv}, work.name) > 0;
         EXPECT_NE(session.isReleased, isLost);
         EXPECT_EQ(questions.size(), isLost) << qPrintable(questions.join(u'\n'));
     }
