@@ -300,7 +300,8 @@ void CDbListCtrl::BeginEdit(int row, int listColumn, Qt::FocusReason reason)
     OpenEditor(row, listColumn, IsTypedKind(kind) ? GetDbEditText(kind, value) : value);
     m_valueBefore = GetEditorValue(*m_editor, kind);
     m_editor->setFocus(reason);
-    if (auto* number = qobject_cast<QLineEdit*>(m_editor); number && IsNumericKind(kind)) number->selectAll();
+    auto* line = qobject_cast<QLineEdit*>(m_editor);
+    if (line && kind != KindText) line->selectAll(); // also while its window isn't active, after a question
 }
 
 // As the cells are read; invalid beyond the page.
@@ -391,7 +392,7 @@ void CDbListCtrl::OpenRefused()
         field->setText(entered.toString());
         field->selectAll();
     }
-    m_valueBefore.clear();
+    m_valueBefore = record->values.value(FindColumnByListIndex(shown));
 }
 
 // Without a question, what is typed next would go into the refused cell instead of the one that was clicked. One on

@@ -1,5 +1,6 @@
 #include "database/dbtoolbar.h"
 
+#include "base/failure.h"
 #include "platform/glossan/glossan.h"
 #include "widgets/icons.h"
 #include "widgets/timefield.h"
@@ -125,10 +126,13 @@ TimeField* CDbToolBar::AddTimeBox(const char* name, const QDateTime& time, const
 {
     auto* box = new TimeField(formats.DatePattern() + " HH:mm"_L1, time);
     connect(box, &TimeField::TimeChanged, this, &CDbToolBar::TimeRangeChanged);
-    connect(box, &QLineEdit::editingFinished, this, [this, box] {
-        if (!box->Read()) box->SetTime(box->Time()); // what is searched is what the bar shows
-        if (box->hasFocus()) emit TimeRangeEntered();
-    });
+    const auto finish = [this, box] {
+        const bool isLeft = !box->hasFocus();
+        if (box->Read()) return isLeft ? void() : emit TimeRangeEntered();
+        if (isLeft) box->SetTime(box->Time()); // what is searched is what the bar shows
+        ReportFailure(Failure("ids_inputv"));
+    };
+    connect(box, &QLineEdit::editingFinished, this, finish, Qt::QueuedConnection); // a message in a click would end it
     AddField(box, name, "ids_timer");
     return box;
 }
@@ -180,11 +184,11 @@ void CDbToolBar::SaveFindHistory() const
 
 DbPeriod CDbToolBar::TimeRange() const
 {
-    return {m_from->Time(), m_to->Time(), m_today};
+    return {m_from->LocalTime(), m_to->LocalTime(), m_today};
 }
 
 void CDbToolBar::FollowToday(const QDate& today)
 {
     const QDate before = std::exchange(m_today, today);
-    if (m_to->Time().date() == before) m_to->SetTime(QDateTime(today, m_to->Time().time()));
+    if (m_to->Time().date() == before) m_to->SetTime(m_to->Time().addDays(before.daysTo(today)));
 }

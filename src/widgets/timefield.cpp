@@ -4,16 +4,16 @@
 
 #include <QCalendarWidget>
 #include <QKeyEvent>
-#include <QMenu>
 #include <QRegularExpression>
-#include <QWidgetAction>
+#include <QScreen>
+#include <QTimeZone>
 
 using namespace Qt::StringLiterals;
 
 namespace {
 
 // With any sign between its parts, or none at all. A whole year in front tells their order; else it is the pattern's.
-QDate ReadDate(QString text, const QString& pattern)
+QDate ReadDate(QString text, const QString& pattern, int yearBefore)
 {
     static const QRegularExpression signs(u"[-/.]"_s);
     text.replace(signs, u"-"_s);
@@ -25,16 +25,19 @@ QDate ReadDate(QString text, const QString& pattern)
             if (const QDate date = QDate::fromString(text, form); date.year() > 0) return date; // Qt takes -2026, too
         return QDate();
     };
-    const QDate date = read();
+    QDate date = read();
     if (date.isValid() || pattern.startsWith("yyyy"_L1)) return date;
     text.insert(isMonthFirst ? text.size() - 2 : 0, u"20"_s); // two digits are a year where they can't be a day
-    return read();
+    date = read();
+    if ((date.year() - yearBefore) % 100 == 0) date.setDate(yearBefore, date.month(), date.day()); // 65 stays 1965
+    return date;
 }
 
-QTime ReadTime(const QString& text)
+// hiddenSeconds: where the field doesn't show them.
+QTime ReadTime(const QString& text, int hiddenSeconds)
 {
     const QTime time = QTime::fromString(text, u"H:m:s"_s);
-    return time.isValid() ? time : QTime::fromString(text, u"H:m"_s);
+    return time.isValid() ? time : QTime::fromString(text, u"H:m"_s).addSecs(hiddenSeconds);
 }
 } // namespace
 
@@ -50,13 +53,20 @@ TimeField::TimeField(const QString& pattern, const QDateTime& time, QWidget* par
 void TimeField::SetTime(const QDateTime& time)
 {
     m_timeOfDay = time.time();
-    Show(time);
+    Show(time.date(), time.time());
 }
 
-void TimeField::Show(const QDateTime& time)
+QDateTime TimeField::LocalTime() const
 {
-    const bool isOther = std::exchange(m_time, time) != time;
-    setText(time.toString(m_pattern));
+    const QDateTime time(m_time.date(), m_time.time());
+    return time.isValid() ? time : QDateTime(m_time.date().addDays(-1), m_time.time()).addDays(1);
+}
+
+void TimeField::Show(const QDate& date, const QTime& time)
+{
+    const QDateTime shown(date, time, QTimeZone::utc());
+    const bool isOther = std::exchange(m_time, shown) != shown;
+    setText(shown.toString(m_pattern));
     if (isOther) emit TimeChanged();
 }
 
@@ -65,15 +75,13 @@ bool TimeField::Read()
     if (text() == m_time.toString(m_pattern)) return true;
     const QString typed = text().simplified(); // a cell of a spreadsheet ends in a line break
     const bool hasTime = m_pattern.contains(u'H') && typed.contains(u':'), hasDate = !hasTime || typed.contains(u' ');
-    const QTime time = hasTime ? ReadTime(typed.section(u' ', -1)) : m_timeOfDay;
-    const QDate date =
-        hasDate ? ReadDate(typed.section(u' ', 0, hasTime ? -2 : -1), m_pattern.section(u' ', 0, 0)) : m_time.date();
-    QDateTime read = m_time; // in its time zone, where an hour is missing in spring: newer Qt takes the next one
-    read.setDate(date);
-    read.setTime(time);
-    if (!date.isValid() || !time.isValid() || !read.isValid() || read.time() != time) return false;
-    Show(read);
-    return true;
+    const int hiddenSeconds = m_pattern.endsWith(u's') ? 0 : m_timeOfDay.second();
+    const QTime time = hasTime ? ReadTime(typed.section(u' ', -1), hiddenSeconds) : m_timeOfDay;
+    const QString datePart = typed.section(u' ', 0, hasTime ? -2 : -1), datePattern = m_pattern.section(u' ', 0, 0);
+    const QDate date = hasDate ? ReadDate(datePart, datePattern, m_time.date().year()) : m_time.date();
+    const bool isTime = date.isValid() && time.isValid();
+    isTime ? Show(date, time) : selectAll(); // what is typed next replaces it
+    return isTime;
 }
 
 QSize TimeField::sizeHint() const
@@ -109,6 +117,7 @@ void TimeField::keyPressEvent(QKeyEvent* event)
 
 void TimeField::Choose(const QDateTime& time)
 {
+    if (time.date().year() < 1 || time.date().year() > 9999) return; // no database has it
     SetTime(time);
     setModified(true);
 }
@@ -144,22 +153,22 @@ void TimeField::Step(int steps)
 void TimeField::OpenCalendar()
 {
     Read();
-    auto* menu = new QMenu(this);
-    menu->setAttribute(Qt::WA_DeleteOnClose);
-    auto* calendar = new QCalendarWidget;
+    auto* calendar = new QCalendarWidget(this);
+    calendar->setWindowFlags(Qt::Popup);
+    calendar->setAttribute(Qt::WA_DeleteOnClose);
     calendar->setSelectedDate(m_time.date());
-    auto* action = new QWidgetAction(menu);
-    action->setDefaultWidget(calendar);
-    menu->addAction(action);
-    const auto choose = [this, menu](QDate day) {
-        menu->close();
-        QDateTime time = m_time;
-        time.setDate(day);
-        Choose(time);
+    const auto choose = [this, calendar](QDate day) {
+        calendar->close();
+        Choose(m_time.addDays(m_time.date().daysTo(day)));
     };
-    connect(menu, &QMenu::aboutToHide, this, [this] { setFocus(Qt::PopupFocusReason); });
     connect(calendar, &QCalendarWidget::clicked, this, choose);
     connect(calendar, &QCalendarWidget::activated, this, choose);
-    menu->popup(mapToGlobal(rect().bottomLeft()));
+
+    const QRect available = screen()->availableGeometry();
+    QRect place(mapToGlobal(rect().bottomLeft()), calendar->sizeHint());
+    if (place.bottom() > available.bottom()) place.moveBottom(mapToGlobal(rect().topLeft()).y());
+    place.moveRight(std::min(place.right(), available.right()));
+    calendar->move(place.topLeft());
+    calendar->show();
     calendar->setFocus();
 }

@@ -10,8 +10,10 @@ class TimeField : public QLineEdit {
 public:
     // pattern: as Qt has them, with leading zeros, such as "yyyy-MM-dd HH:mm".
     TimeField(const QString& pattern, const QDateTime& time, QWidget* parent = nullptr);
-    void SetTime(const QDateTime& time);
-    QDateTime Time() const { return m_time; } // the last one that was set or read
+    void SetTime(const QDateTime& time); // as the clock of its zone shows it
+    // The last one that was set or read, as a clock shows it: in UTC, which leaves out no hour.
+    QDateTime Time() const { return m_time; }
+    QDateTime LocalTime() const; // when the clock here shows that, or beside an hour that is left out in spring
     // What is typed; false, and it stays, if that is no date. Without a time of day, that of the time set counts.
     bool Read();
     QSize sizeHint() const override;
@@ -26,7 +28,7 @@ protected:
     void keyPressEvent(QKeyEvent* event) override;
 
 private:
-    void Show(const QDateTime& time);
+    void Show(const QDate& date, const QTime& time);
     void Choose(const QDateTime& time);
     void Step(int steps);
     void OpenCalendar();

@@ -353,7 +353,9 @@ TEST_P(DbWindow, TabGoesOnInTheNextCellThatCanBeEdited)
         const QString before = Cells(5);
         ClickCell(row, 5);
         type(u"2026-02-30"_s, Qt::Key_Return); // no such day
-        EXPECT_EQ(TakeFailures(), u"ids_inputv"_s);
+        QTest::keyClick(List().Editor(), Qt::Key_Delete);
+        type({}, Qt::Key_Return); // and none at all
+        EXPECT_EQ(TakeFailures(), u"ids_inputv ids_inputv"_s);
         EXPECT_EQ(Cells(5), before);
         type(u"2026-02-2%1"_s.arg(row), Qt::Key_Return);
     }

@@ -37,7 +37,7 @@ TEST(TimeField, IsTheDateThatStandsThereOrNone)
         {iso, u"26-11-05"_s, refused},
         {iso, u"05.11.26"_s, refused},
         {iso, u"5"_s, refused},
-        {iso, u"-2026-1-5"_s, refused},
+        {iso, u"/2026/1/5"_s, refused},
         {iso, u" "_s, refused},
         {american, u"31/12/2026"_s, refused},
         {u"yyyy-MM-dd HH:mm"_s, u"2026-12-30 25:00"_s, refused},
@@ -59,13 +59,31 @@ TEST(TimeField, AYearOfTwoDigitsStaysInItsCentury)
     EXPECT_EQ(field.Time().date(), QDate(1998, 2, 3));
 }
 
-TEST(TimeField, AnHourThatIsMissingInSpringIsRefused)
+TEST(TimeField, AnHourThatIsLeftOutInSpringIsOneBesideIt)
 {
-    TimeField field(u"yyyy-MM-dd HH:mm"_s, QDateTime({2027, 3, 13}, {2, 30}, QTimeZone("America/New_York")));
-    for (const auto& [typed, isThere] : {std::pair(u"2027-03-14 02:30"_s, false), {u"2027-03-14 03:30"_s, true}}) {
-        field.setText(typed);
-        EXPECT_EQ(field.Read(), isThere);
-        EXPECT_EQ(field.text(), typed);
+    const auto restoreZone =
+        qScopeGuard([zone = qgetenv("TZ")] { zone.isNull() ? qunsetenv("TZ") : qputenv("TZ", zone); });
+    qputenv("TZ", "America/New_York");
+    TimeField field(u"yyyy-MM-dd HH:mm"_s, QDateTime({2027, 3, 13}, {2, 30}));
+    for (const int day : {14, 15}) {
+        QTest::keyClick(&field, Qt::Key_Down, Qt::AltModifier);
+        emit field.findChild<QCalendarWidget*>()->clicked({2027, 3, day});
+        EXPECT_EQ(field.text(), u"2027-03-%1 02:30"_s.arg(day));
+        const QTime time = field.LocalTime().time();
+        EXPECT_TRUE(time == QTime(2, 30) || (day == 14 && (time == QTime(1, 30) || time == QTime(3, 30))));
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    }
+}
+
+TEST(TimeField, WhatItDoesntShowStays)
+{
+    TimeField start(u"yy-MM-dd"_s, QDateTime({1965, 3, 4}, {})),
+        end(u"yyyy-MM-dd HH:mm"_s, QDateTime({2026, 3, 4}, {23, 59, 59}));
+    for (TimeField* field : {&start, &end}) {
+        const QDateTime before = field->Time();
+        field->setText(QString(field->text()).replace(u"-04"_s, u"-05"_s));
+        EXPECT_TRUE(field->Read());
+        EXPECT_EQ(field->Time(), before.addDays(1));
     }
 }
 

@@ -288,7 +288,7 @@ void CSequencePage::Apply()
         m_sequence.current = record;
         StoreModelSequence(m_profile, model, record);
     }
-    if (m_launch) m_sequence.launchTime = std::max<int64_t>(0, m_launch->Time().toSecsSinceEpoch());
+    if (m_launch) m_sequence.launchTime = std::max<int64_t>(0, m_launch->LocalTime().toSecsSinceEpoch());
     if (m_applied) m_applied(int(record.steps.size()));
 }
 
