@@ -2,7 +2,6 @@
 
 #include <QAbstractItemView>
 #include <QApplication>
-#include <QCheckBox>
 #include <QComboBox>
 #include <QDialog>
 #include <QDialogButtonBox>
@@ -12,20 +11,20 @@
 #include <QMenu>
 #include <QPointer>
 #include <QPushButton>
-#include <QRadioButton>
 #include <private/qapplication_p.h>
 
 using namespace Qt::StringLiterals;
 
 namespace {
 
-// On GTK's desktops, Qt gives Return to the list or check box that has the focus, and even to the frame around a field,
-// whose check mark it then takes away.
+// On GTK's desktops, Qt gives Return to the list, check box or choice that has the focus, and even to the frame around
+// a field, whose check mark it then takes away.
 bool PassesReturnOn(const QWidget& widget)
 {
     if (const auto* list = qobject_cast<const QComboBox*>(&widget)) return !list->isEditable();
-    return qobject_cast<const QGroupBox*>(&widget) || qobject_cast<const QCheckBox*>(&widget) ||
-           qobject_cast<const QRadioButton*>(&widget);
+    const auto* button = qobject_cast<const QAbstractButton*>(&widget);
+    return qobject_cast<const QGroupBox*>(&widget) ||
+           (button && button->isCheckable() && !qobject_cast<const QPushButton*>(button));
 }
 
 constexpr const char* kLeft = "left"; // the control that had the keys when another window got them
@@ -122,7 +121,8 @@ bool DialogKeys::eventFilter(QObject* watched, QEvent* event)
         break;
     case QEvent::KeyPress: {
         auto* button = qobject_cast<QAbstractButton*>(widget);
-        if (isHeld && (button || watched == dialog)) return true; // it would answer the button's question
+        if (isHeld && (watched == dialog || (button && !button->autoRepeat())))
+            return true; // it would answer the button's question
         if (!IsReturn(*static_cast<QKeyEvent*>(event))) break;
         if (PassesReturnOn(*widget))
             event->ignore(); // it goes on to the parent, and so to the dialog

@@ -168,11 +168,12 @@ void CNumEdit::stepBy(int steps)
     emit Stepped();
 }
 
-// What is typed at the slider replaces the number.
+// What is typed at the slider replaces the number, and Tab goes on from there.
 bool CNumEdit::eventFilter(QObject* slider, QEvent* event)
 {
-    const bool isTyped = event->type() == QEvent::KeyPress && static_cast<QKeyEvent*>(event)->text() > u" "_s;
-    if (!isTyped) return QAbstractSpinBox::eventFilter(slider, event);
+    const auto* key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent*>(event) : nullptr;
+    const bool isTab = key && (key->key() == Qt::Key_Tab || key->key() == Qt::Key_Backtab);
+    if (!isTab && (!key || key->text().trimmed().isEmpty())) return QAbstractSpinBox::eventFilter(slider, event);
     setFocus();
     return QCoreApplication::sendEvent(this, event);
 }

@@ -156,8 +156,8 @@ TEST_F(Dialogs, ANumberIsReadyToBeTypedAnewWhateverWasClicked)
     const DialogKeys keys;
     QDialog dialog;
     auto* row = new QHBoxLayout(&dialog);
-    auto* number = new CNumEdit(0, 100);
     auto* slider = new QSlider(Qt::Horizontal);
+    auto* number = new CNumEdit(0, 100);
     row->addWidget(number);
     row->addWidget(slider);
     CoupleSlider(number, slider);
@@ -182,7 +182,11 @@ TEST_F(Dialogs, ANumberIsReadyToBeTypedAnewWhateverWasClicked)
     EXPECT_NE(clicked, 7);
     QTest::keyClick(dialog.windowHandle(), Qt::Key_Left);
     EXPECT_EQ(number->GetInt(), clicked - 1);
+    QTest::keyClick(dialog.windowHandle(), Qt::Key_Backspace);
     EXPECT_EQ(type("8"), "8");
+    QTest::mouseClick(dialog.windowHandle(), Qt::LeftButton, {}, slider->geometry().center());
+    QTest::keyClick(dialog.windowHandle(), Qt::Key_Tab);
+    EXPECT_TRUE(defaults->hasFocus()) << "it goes on from the number";
     const QRect place = slider->geometry();
     for (const QPoint click :
          {QPoint(place.right() - 3, place.center().y()), place.topLeft()}) // handle, beside the line
@@ -211,11 +215,13 @@ TEST_F(Dialogs, ReturnPressesTheButtonThatHasTheKeys)
     const DialogKeys keys;
     QDialog dialog;
     QPushButton save(u"Save"_s, &dialog), discard(u"Don't Save"_s, &dialog);
-    QToolButton browse(&dialog);
+    QToolButton browse(&dialog), red(&dialog), arrow(&dialog);
+    red.setCheckable(true);
+    arrow.setAutoRepeat(true);
     save.setDefault(true);
     discard.setAutoDefault(false);
     QSignalSpy saved(&save, &QPushButton::clicked), discarded(&discard, &QPushButton::clicked),
-        browsed(&browse, &QToolButton::clicked);
+        browsed(&browse, &QToolButton::clicked), moved(&arrow, &QToolButton::clicked);
     dialog.show();
     for (QWidget* each : std::initializer_list<QWidget*>{&discard, &browse}) {
         each->setFocus(Qt::TabFocusReason);
@@ -224,11 +230,15 @@ TEST_F(Dialogs, ReturnPressesTheButtonThatHasTheKeys)
     EXPECT_EQ(saved.size(), 0);
     EXPECT_EQ(discarded.size(), 1);
     EXPECT_EQ(browsed.size(), 1);
-    for (QWidget* each : std::initializer_list<QWidget*>{&discard, &dialog}) { // still held from the dialog before
+    red.setFocus(Qt::TabFocusReason);
+    QTest::keyClick(&red, Qt::Key_Return);
+    EXPECT_EQ(saved.size(), 1) << "a choice has no use for it";
+    for (QWidget* each : std::initializer_list<QWidget*>{&discard, &dialog, &arrow}) { // still held
         QKeyEvent held(QEvent::KeyPress, Qt::Key_Return, Qt::NoModifier, {}, true);
         QApplication::sendEvent(each, &held);
     }
-    EXPECT_EQ(saved.size() + discarded.size(), 1);
+    EXPECT_EQ(saved.size() + discarded.size(), 2);
+    EXPECT_EQ(moved.size(), 1) << "which is what it repeats for";
 }
 
 TEST_F(Dialogs, TabGoesThroughTheButtonsAsTheyAreSeen)
