@@ -16,8 +16,8 @@ TEST(ImageList, HasRoomForItsRowsInEveryStyle)
         }
     } roomy;
     FakeShell shell;
-    ImageList list({shell.OpenImageWindow({.image = PackedDib(4, 4, 24)}),
-                    shell.OpenImageWindow({.image = PackedDib(4, 4, 24)})});
+    ImageList list(
+        {shell.OpenImageWindow({.image = PackedDib(4, 4, 24)}), shell.OpenImageWindow({.image = PackedDib(4, 4, 24)})});
     list.setStyle(&roomy);
     list.resize(list.sizeHint());
     list.show();
