@@ -88,8 +88,9 @@ void RegisterCaptureCommands(CommandTable& table, LiveCamera& camera)
                       .toolbar = 600});
     table.Add(LayerRow{{WindowKind::Live}, [&camera](Shell&, CScopeView& view) { // an exposure can take minutes
                            view.AddLayer<WorkLayer>(
-                               [&camera] {
-                                   return camera.State() & TakingStill ? glossan_string("ids_endsstill") : QString();
+                               [&camera] { // a time-lapse speaks for its own
+                                   const bool isAlone = (camera.State() & (TakingStill | TimeLapse)) == TakingStill;
+                                   return isAlone ? glossan_string("ids_endsstill") : QString();
                                },
                                WorkLayer::Keeps::Nothing);
                        }});

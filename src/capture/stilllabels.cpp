@@ -54,8 +54,9 @@ void CTargetBox::Fill()
     addItems(TargetNameList(m_shell.GetServices().paths));
     addItem(glossan_string("ids_na"));
     const QString& target = m_shell.GetNaming().currentTarget;
-    setCurrentIndex(findText(target));
-    setEditText(target == QLatin1String(kCurrentTarget.defaultValue) ? QString() : target);
+    const bool isNone = target == QLatin1String(kCurrentTarget.defaultValue);
+    setCurrentIndex(isNone ? count() - 1 : findText(target));
+    setEditText(isNone ? QString() : target);
 }
 
 // The files of a running series wait for the whole name: they would go into a folder for each letter.

@@ -13,10 +13,7 @@ ManualCountLayer::ManualCountLayer(CScopeView& view) : ViewLayer(LayerOrder::Cal
 void ManualCountLayer::SetTool(std::optional<Tool> tool)
 {
     m_tool = tool;
-    if (TakesClicks()) {
-        m_view.SetMode(MouseMode::Pan); // the other tools would take the mouse or the keys
-        if (auto* measurements = m_view.FindLayer<MeasureLayer>()) measurements->Document().Selection().Clear();
-    }
+    if (TakesClicks() && m_view.Mode() == MouseMode::ImageSelect) m_view.SetMode(MouseMode::Pan); // it would come first
     emit Repaint();
 }
 
@@ -28,6 +25,8 @@ void ManualCountLayer::Paint(QPainter& painter, const ViewMap& map, const Export
 bool ManualCountLayer::MousePress(const LayerMouse& mouse)
 {
     if (!TakesClicks() || mouse.button != Qt::LeftButton) return false;
+    if (auto* measurements = m_view.FindLayer<MeasureLayer>()) // the next keys are no longer meant for them
+        measurements->Document().Selection().Clear();
     m_tool->erase ? EraseMark(mouse.client) : AddMark(m_view.PointInPixel(mouse.client));
     isExported = false;
     emit Repaint();

@@ -49,6 +49,7 @@ TEST(TargetPage, EditsACopyThatApplyBringsToTheToolbar)
     EXPECT_EQ(names.first(3) + names.last(2), (QStringList{u"Mercury"_s, u"Sun"_s, u"Venus"_s, u"M 42"_s, u"m 42"_s}));
     EXPECT_EQ(box.count(), 12);
     EXPECT_EQ(box.currentText(), QString()) << "the moon is gone";
+    EXPECT_EQ(box.currentIndex(), 11) << "the list opens there";
     EXPECT_EQ(shell.GetNaming().currentTarget, u"NA"_s);
 }
 

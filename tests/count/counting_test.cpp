@@ -565,7 +565,7 @@ TEST_F(CountingTest, ManualMarksStayWithTheirImage)
     EXPECT_FALSE(ManualDialog());
 }
 
-TEST_F(CountingTest, NoKeyReachesAMeasurementWhileMarksArePlaced)
+TEST_F(CountingTest, AMarkTakesTheKeysFromTheMeasurements)
 {
     Measuring measuring(shell.GetServices(), calibration);
     auto* measurements = view->AddLayer<MeasureLayer>(shell, *view, measuring);
@@ -573,11 +573,11 @@ TEST_F(CountingTest, NoKeyReachesAMeasurementWhileMarksArePlaced)
     CMeasureDoc& doc = measurements->Document();
     auto point = MakeMobj(doc.Scene(), MeasureMode::Point);
     point->Begin({50, 50});
-    doc.Selection().Select(&doc.AddObjectToCurrentLayer(std::move(point)));
     Start(kManual);
     AddClass();
+    doc.Selection().Select(&doc.AddObjectToCurrentLayer(std::move(point)));
+    Click({20, 20});
     EXPECT_TRUE(doc.Selected().empty());
-    EXPECT_EQ(view->Mode(), MouseMode::Pan);
     view->RemoveLayer(measurements);
 }
 
