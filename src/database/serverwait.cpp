@@ -5,6 +5,8 @@
 #include "widgets/progressdlg.h"
 
 #include <QDeadlineTimer>
+#include <QGuiApplication>
+#include <QScopeGuard>
 
 namespace {
 // A thread whose end wakes the window's thread, and which can be left behind.
@@ -61,7 +63,9 @@ void WaitForServer(JobRunner& jobs, QWidget* parent, const QString& what, const 
                    int cancelTimeoutMs, const QDeadlineTimer& end, std::function<void()> work)
 {
     CProgressDlg dialog(parent, what);
-    if (db) dialog.ShowLater(); // the user may be at the next cell
+    if (db) dialog.LetUserType(); // he may be at the next cell
+    QGuiApplication::setOverrideCursor(Qt::BusyCursor);
+    const auto restoreCursor = qScopeGuard(QGuiApplication::restoreOverrideCursor);
     const ServerThread worker(jobs, std::move(work));
     dialog.WaitUntil([&] { return worker.HasEnded() || dialog.GetProgress().IsCancelled() || end.hasExpired(); });
     if (!worker.HasEnded()) {

@@ -5,6 +5,7 @@
 #include <QAbstractEventDispatcher>
 #include <QCoreApplication>
 #include <QDialogButtonBox>
+#include <QKeyEvent>
 #include <QLabel>
 #include <QProgressBar>
 #include <QPushButton>
@@ -58,20 +59,37 @@ void CProgressDlg::ForbidCancel()
     setWindowFlag(Qt::WindowCloseButtonHint, false);
 }
 
+CProgressDlg::~CProgressDlg()
+{
+    Finish();
+    for (const auto& key : m_typed)
+        if (QWidget* typedIn = parentWidget()->window()->focusWidget()) QCoreApplication::sendEvent(typedIn, key.get());
+}
+
+void CProgressDlg::LetUserType()
+{
+    m_isUserTyping = true;
+    m_buttons->button(QDialogButtonBox::Cancel)->setFocusPolicy(Qt::NoFocus); // Tab is meant for the next cell
+}
+
+bool CProgressDlg::event(QEvent* event)
+{
+    const bool isKey = m_isUserTyping && event->type() == QEvent::KeyPress;
+    if (!isKey || static_cast<QKeyEvent*>(event)->key() == Qt::Key_Escape) return QDialog::event(event);
+    m_typed.emplace_back(event->clone());
+    return true;
+}
+
 void CProgressDlg::Appear()
 {
     // Once this dialog shows, Qt drops the letters that have waited for the window behind. Those it has held back until
     // now, it only finds when it is woken.
-    if (std::exchange(m_isUserTyping, false)) {
+    if (m_isUserTyping) {
+        const QSignalBlocker noRefresh(m_timer);
         QAbstractEventDispatcher::instance()->wakeUp();
         QCoreApplication::processEvents();
     }
     if (m_timer->isActive()) show();
-}
-
-void CProgressDlg::ShowLater()
-{
-    m_isUserTyping = true;
 }
 
 void CProgressDlg::Refresh()

@@ -17,11 +17,12 @@ class CProgressDlg : public QDialog {
 public:
     CProgressDlg(QWidget* parent, const QString& what,
                  std::shared_ptr<Progress> progress = std::make_shared<Progress>());
+    ~CProgressDlg() override;
 
     Progress& GetProgress() const { return *m_progress; }
     void SetText(const QString& what);
     void ForbidCancel(); // for work whose data would be lost
-    void ShowLater();    // where the user goes on typing: until it appears, his letters wait, and none is lost
+    void LetUserType();  // where he goes on in the window behind: it appears later, and his keys wait for their window
     void Finish();
     void reject() override; // cancels the work; the dialog stays until that has ended
 
@@ -46,6 +47,9 @@ public:
 signals:
     void Polling(); // before each refresh: for work whose progress has to be fetched
 
+protected:
+    bool event(QEvent* event) override;
+
 private:
     void RunJob(JobRunner& jobs, std::function<void(Progress&)> work);
     void Refresh();
@@ -60,6 +64,7 @@ private:
     const int m_loopLevel; // of the event loops, when the work began
     bool m_cancellable = true;
     bool m_isUserTyping = false;
+    std::vector<std::unique_ptr<QEvent>> m_typed; // while it was shown
 };
 
 // A single job behind a progress dialog of its own.

@@ -402,7 +402,7 @@ TEST_P(DbWindow, TheNextCellStaysOpenWhateverBecomesOfTheLast)
     EXPECT_EQ(TakeFailures(), QString());
 }
 
-TEST_P(DbWindow, TheNextCellStaysOpenWhileASlowServerStoresTheLast)
+TEST_P(DbWindow, TheNextCellTakesTheKeysWhileASlowServerStoresTheLast)
 {
     Create({{.id = u"Note"_s}});
     AddRecords({{{u"a"_s}}, {{u"b"_s}}});
@@ -413,11 +413,13 @@ TEST_P(DbWindow, TheNextCellStaysOpenWhileASlowServerStoresTheLast)
     std::optional<DbTransaction> locking(std::in_place, Other().Connection());
     Other().Connection().Execute({u"UPDATE TBMAINZY SET CIMAGE = 'x'"_s});
     const WithDialogs<CProgressDlg> server([&](CProgressDlg& dialog) {
-        if (dialog.isActiveWindow()) locking.reset(); // it has taken the focus from the cell
+        if (!locking || !dialog.isActiveWindow()) return;                 // it has taken the focus from the cell
+        for (const Qt::Key key : {Qt::Key_C, Qt::Key_Tab, Qt::Key_Space}) // which press no Cancel
+            QTest::keyClick(dialog.windowHandle(), key);
+        locking.reset();
     });
     ClickCell(1, 3);
-    EXPECT_TRUE(List().Editor());
-    EXPECT_EQ(Cells(3), u"a!|b"_s);
+    EXPECT_EQ(Cells(3), u"a!|bc"_s);
 }
 
 TEST_P(DbWindow, AsksBeforeItReplacesWhatAnotherUserHasChanged)
