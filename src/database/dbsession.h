@@ -6,7 +6,7 @@
 #include <QDeadlineTimer>
 #include <QObject>
 
-struct LossDeclined : Cancelled {};
+struct LossDeclined : Cancelled {}; // the user keeps what is stored
 
 // The program's one connection to an image database, and the way to work on it. Belongs to the window's thread.
 class DbSession : public QObject {
