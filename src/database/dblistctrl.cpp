@@ -461,10 +461,12 @@ void CDbListCtrl::FinishEdit(bool commit)
 
 bool CDbListCtrl::OnEditorEvent(QEvent& event)
 {
-    // Not when the focus goes to the editor's own list, calendar or menu, or to a dialog: the server may still have the
-    // cell before, and a question about it, while the user has begun with this one.
+    // Not when the focus goes to the editor's own list, calendar or menu, to another program, or to a dialog: the
+    // server may still have the cell before, and a question about it, while the user has begun with this one.
     const bool comesBack = QApplication::activePopupWidget() || QApplication::activeModalWidget();
-    if (event.type() == QEvent::FocusOut && !comesBack) EndEdit(true);
+    if (event.type() == QEvent::FocusOut && !comesBack &&
+        static_cast<QFocusEvent&>(event).reason() != Qt::ActiveWindowFocusReason)
+        EndEdit(true);
     if (event.type() != QEvent::KeyPress) return false;
     const int key = static_cast<QKeyEvent&>(event).key();
     if (key == Qt::Key_Tab || key == Qt::Key_Backtab) return EditNext(key == Qt::Key_Tab), true;

@@ -126,13 +126,15 @@ TimeField* CDbToolBar::AddTimeBox(const char* name, const QDateTime& time, const
 {
     auto* box = new TimeField(formats.DatePattern() + " HH:mm"_L1, time);
     connect(box, &TimeField::TimeChanged, this, &CDbToolBar::TimeRangeChanged);
-    const auto finish = [this, box] {
-        const bool isLeft = !box->hasFocus();
-        if (box->Read()) return isLeft ? void() : emit TimeRangeEntered();
-        if (isLeft) box->SetTime(box->Time()); // what is searched is what the bar shows
+    connect(box, &QLineEdit::returnPressed, this, [this, box] {
+        if (box->Read()) emit TimeRangeEntered();
+    });
+    const auto refuse = [box] {
+        if (!box->isVisible()) return;
+        box->SetTime(box->Time()); // what is searched is what the bar shows
         ReportFailure(Failure("ids_inputv"));
     };
-    connect(box, &QLineEdit::editingFinished, this, finish, Qt::QueuedConnection); // a message in a click would end it
+    connect(box, &TimeField::Refused, this, refuse, Qt::QueuedConnection); // a message in a click would end that
     AddField(box, name, "ids_timer");
     return box;
 }
@@ -189,6 +191,8 @@ DbPeriod CDbToolBar::TimeRange() const
 
 void CDbToolBar::FollowToday(const QDate& today)
 {
+    for (TimeField* box : {m_from, m_to})
+        box->Read(); // what is being typed counts, too
     const QDate before = std::exchange(m_today, today);
-    if (m_to->Time().date() == before) m_to->SetTime(m_to->Time().addDays(before.daysTo(today)));
+    if (before != today && m_to->Time().date() == before) m_to->SetTime(m_to->Time().addDays(before.daysTo(today)));
 }

@@ -74,7 +74,7 @@ void CProgressDlg::LetUserType()
 
 bool CProgressDlg::event(QEvent* event)
 {
-    const bool isKey = m_isUserTyping && event->type() == QEvent::KeyPress;
+    const bool isKey = event->type() == QEvent::KeyPress && m_isUserTyping; // which the first events come before
     if (!isKey || static_cast<QKeyEvent*>(event)->key() == Qt::Key_Escape) return QDialog::event(event);
     m_typed.emplace_back(event->clone());
     return true;

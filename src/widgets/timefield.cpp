@@ -12,10 +12,17 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
+// Not when the user looks at another window, or into a menu.
+bool IsElsewhere(const QFocusEvent& event)
+{
+    const Qt::FocusReason reason = event.reason();
+    return reason != Qt::PopupFocusReason && reason != Qt::ActiveWindowFocusReason && reason != Qt::MenuBarFocusReason;
+}
+
 // With any sign between its parts, or none at all. A whole year in front tells their order; else it is the pattern's.
 QDate ReadDate(QString text, const QString& pattern, int yearBefore)
 {
-    static const QRegularExpression signs(u"[-/.]"_s);
+    static const QRegularExpression signs(u"[-/.,]"_s); // the number pad has a comma in some countries
     text.replace(signs, u"-"_s);
     const bool isMonthFirst = pattern.startsWith(u'M');
     QStringList forms{u"yyyy-M-d"_s, u"yyyyMMdd"_s};
@@ -36,8 +43,10 @@ QDate ReadDate(QString text, const QString& pattern, int yearBefore)
 // hiddenSeconds: where the field doesn't show them.
 QTime ReadTime(const QString& text, int hiddenSeconds)
 {
-    const QTime time = QTime::fromString(text, u"H:m:s"_s);
-    return time.isValid() ? time : QTime::fromString(text, u"H:m"_s).addSecs(hiddenSeconds);
+    for (const auto& [form, seconds] :
+         {std::pair(u"H:m:s"_s, 0), {u"HHmmss"_s, 0}, {u"H:m"_s, hiddenSeconds}, {u"HHmm"_s, hiddenSeconds}})
+        if (const QTime time = QTime::fromString(text, form); time.isValid()) return time.addSecs(seconds);
+    return {};
 }
 } // namespace
 
@@ -47,7 +56,8 @@ TimeField::TimeField(const QString& pattern, const QDateTime& time, QWidget* par
     SetTime(time);
     connect(addAction(ProgramIcon("view-calendar"), TrailingPosition), &QAction::triggered, this,
             &TimeField::OpenCalendar);
-    connect(this, &QLineEdit::editingFinished, this, &TimeField::Read);
+    connect(this, &QLineEdit::returnPressed, this, &TimeField::Finish);
+    setAcceptDrops(false);
 }
 
 void TimeField::SetTime(const QDateTime& time)
@@ -66,6 +76,7 @@ void TimeField::Show(const QDate& date, const QTime& time)
 {
     const QDateTime shown(date, time, QTimeZone::utc());
     const bool isOther = std::exchange(m_time, shown) != shown;
+    m_dayOfMonth = date.day();
     setText(shown.toString(m_pattern));
     if (isOther) emit TimeChanged();
 }
@@ -73,12 +84,16 @@ void TimeField::Show(const QDate& date, const QTime& time)
 bool TimeField::Read()
 {
     if (text() == m_time.toString(m_pattern)) return true;
-    const QString typed = text().simplified(); // a cell of a spreadsheet ends in a line break
-    const bool hasTime = m_pattern.contains(u'H') && typed.contains(u':'), hasDate = !hasTime || typed.contains(u' ');
+    const QString datePattern = m_pattern.section(u' ', 0, 0);
+    QString typed = text().simplified(); // a cell of a spreadsheet ends in a line break
+    static const QRegularExpression otherThanDigits(u"\\D"_s);
+    const qsizetype dateDigits = datePattern.size() - 2, timeDigits = 4;
+    if (typed.size() >= dateDigits + timeDigits && !typed.contains(otherThanDigits)) typed.insert(dateDigits, u' ');
+    const bool hasBoth = typed.contains(u' '), hasTime = m_pattern.contains(u'H') && (hasBoth || typed.contains(u':'));
     const int hiddenSeconds = m_pattern.endsWith(u's') ? 0 : m_timeOfDay.second();
     const QTime time = hasTime ? ReadTime(typed.section(u' ', -1), hiddenSeconds) : m_timeOfDay;
-    const QString datePart = typed.section(u' ', 0, hasTime ? -2 : -1), datePattern = m_pattern.section(u' ', 0, 0);
-    const QDate date = hasDate ? ReadDate(datePart, datePattern, m_time.date().year()) : m_time.date();
+    const QString datePart = typed.section(u' ', 0, hasTime ? -2 : -1);
+    const QDate date = hasBoth || !hasTime ? ReadDate(datePart, datePattern, m_time.date().year()) : m_time.date();
     const bool isTime = date.isValid() && time.isValid();
     isTime ? Show(date, time) : selectAll(); // what is typed next replaces it
     return isTime;
@@ -96,9 +111,19 @@ QSize TimeField::sizeHint() const
 void TimeField::focusInEvent(QFocusEvent* event)
 {
     QLineEdit::focusInEvent(event);
-    const Qt::FocusReason reason = event->reason();
-    if (reason != Qt::PopupFocusReason && reason != Qt::ActiveWindowFocusReason) selectAll();
-    m_isFirstClick = reason == Qt::MouseFocusReason;
+    if (IsElsewhere(*event)) selectAll();
+    m_isFirstClick = event->reason() == Qt::MouseFocusReason;
+}
+
+void TimeField::focusOutEvent(QFocusEvent* event)
+{
+    QLineEdit::focusOutEvent(event);
+    if (IsElsewhere(*event)) Finish();
+}
+
+void TimeField::Finish()
+{
+    if (!Read()) emit Refused();
 }
 
 void TimeField::mouseReleaseEvent(QMouseEvent* event)
@@ -122,6 +147,15 @@ void TimeField::Choose(const QDateTime& time)
     setModified(true);
 }
 
+// The 31st is the 31st again after a shorter month.
+void TimeField::AddMonths(int months)
+{
+    const int day = m_dayOfMonth;
+    const QDateTime last = m_time.addDays(1 - m_time.date().day()).addMonths(months + 1).addDays(-1);
+    Choose(last.addDays(std::min(0, day - last.date().day())));
+    m_dayOfMonth = day;
+}
+
 // Of the part at the cursor: the text and the pattern have the same length.
 void TimeField::Step(int steps)
 {
@@ -130,10 +164,10 @@ void TimeField::Step(int steps)
     const auto isPart = [this](int place) { return place >= 0 && m_pattern[place].isLetter(); };
     switch (m_pattern[isPart(cursor - 1) ? cursor - 1 : cursor].unicode()) {
     case u'y':
-        Choose(m_time.addYears(steps));
+        AddMonths(12 * steps);
         break;
     case u'M':
-        Choose(m_time.addMonths(steps));
+        AddMonths(steps);
         break;
     case u'd':
         Choose(m_time.addDays(steps));

@@ -21,20 +21,25 @@ public:
 
 signals:
     void TimeChanged(); // not before the user is done
+    void Refused();     // he is done, and it is no date
 
 protected:
     void focusInEvent(QFocusEvent* event) override;
+    void focusOutEvent(QFocusEvent* event) override;
     void mouseReleaseEvent(QMouseEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
 
 private:
     void Show(const QDate& date, const QTime& time);
+    void Finish();
     void Choose(const QDateTime& time);
+    void AddMonths(int months);
     void Step(int steps);
     void OpenCalendar();
 
     const QString m_pattern;
     QDateTime m_time;
     QTime m_timeOfDay;
+    int m_dayOfMonth = 1; // that the steps by months began with
     bool m_isFirstClick = false;
 };

@@ -143,6 +143,27 @@ TEST_F(DbDialogs, TheTimeRangeThatEndsTodayGoesOnTomorrow)
     EXPECT_EQ(CDbToolBar(m_shell.GetServices().profile, yesterday, {}).TimeRange().to, range.to);
 }
 
+TEST_F(DbDialogs, TheTimeRangeIsWhatItsFieldsShow)
+{
+    CDbToolBar bar(m_shell.GetServices().profile, DbPeriod::Today(), {});
+    bar.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&bar));
+    auto& from = FieldOf<TimeField>(bar, u"from"_s);
+    const QString shown = from.text();
+    for (const Qt::Key end : {Qt::Key_Return, Qt::Key_Return, Qt::Key_Tab}) {
+        from.setFocus();
+        from.selectAll();
+        QTest::keyClicks(&from, u"2026-13-01"_s);
+        QTest::keyClick(&from, end);
+        QCoreApplication::processEvents();
+        EXPECT_EQ(from.text(), shown);
+        EXPECT_EQ(std::exchange(m_shell.failures, {}), QStringList{u"ids_inputv"_s});
+    }
+    from.setText(u"2020-01-02 03:04"_s); // and F5
+    bar.FollowToday();
+    EXPECT_EQ(bar.TimeRange().from, QDateTime({2020, 1, 2}, {3, 4}));
+}
+
 TEST_F(DbDialogs, ValueListTakesEachValidItemOnce)
 {
     int doubles = 0;

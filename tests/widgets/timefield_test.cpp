@@ -18,6 +18,9 @@ TEST(TimeField, IsTheDateThatStandsThereOrNone)
         {iso, u"2026-11-05"_s, u"2026-11-05"_s},
         {iso, u"2026/1/5"_s, u"2026-01-05"_s},
         {iso, u"20261105"_s, u"2026-11-05"_s},
+        {iso, u"2026,1,5"_s, u"2026-01-05"_s}, // by a number pad
+        {u"yyyy-MM-dd HH:mm:ss"_s, u"20261230081540"_s, u"2026-12-30 08:15:40"_s},
+        {u"yy-MM-dd HH:mm"_s, u"261230 0815"_s, u"26-12-30 08:15"_s},
         {american, u"11/05/2026"_s, u"11/05/2026"_s},
         {american, u"1/5/26"_s, u"01/05/2026"_s},
         {american, u"2026-11-05"_s, u"11/05/2026"_s},
@@ -93,18 +96,19 @@ TEST(TimeField, KeysStepThePartAtTheCursorAndTellOnlyWhatIsDone)
     QSignalSpy changes(&field, &TimeField::TimeChanged);
     for (const auto& [cursor, expected] : {std::pair(4, u"2027-01-31 04:05"_s),
                                            {5, u"2027-02-28 04:05"_s},
-                                           {10, u"2027-03-01 04:05"_s},
-                                           {16, u"2027-03-01 04:06"_s}}) {
+                                           {7, u"2027-03-31 04:05"_s},
+                                           {10, u"2027-04-01 04:05"_s},
+                                           {16, u"2027-04-01 04:06"_s}}) {
         field.setCursorPosition(cursor);
         QTest::keyClick(&field, Qt::Key_Up);
         EXPECT_EQ(field.text(), expected);
     }
-    EXPECT_EQ(changes.size(), 4);
+    EXPECT_EQ(changes.size(), 5);
     field.selectAll();
     QTest::keyClicks(&field, u"2026-11-05"_s);
-    EXPECT_EQ(changes.size(), 4);
-    QTest::keyClick(&field, Qt::Key_Return);
     EXPECT_EQ(changes.size(), 5);
+    QTest::keyClick(&field, Qt::Key_Return);
+    EXPECT_EQ(changes.size(), 6);
 }
 
 TEST(TimeField, TheFirstClickSelectsItAll)
