@@ -12,8 +12,8 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-// Not when the user looks at another window, or into a menu.
-bool IsElsewhere(const QFocusEvent& event)
+// Not to or from another window, or a menu.
+bool MovesInWindow(const QFocusEvent& event)
 {
     const Qt::FocusReason reason = event.reason();
     return reason != Qt::PopupFocusReason && reason != Qt::ActiveWindowFocusReason && reason != Qt::MenuBarFocusReason;
@@ -85,8 +85,8 @@ bool TimeField::Read()
 {
     if (text() == m_time.toString(m_pattern)) return true;
     const QString datePattern = m_pattern.section(u' ', 0, 0);
-    QString typed = text().simplified(); // a cell of a spreadsheet ends in a line break
-    static const QRegularExpression otherThanDigits(u"\\D"_s);
+    QString typed = text().simplified();                       // a cell of a spreadsheet ends in a line break
+    static const QRegularExpression otherThanDigits(u"\\D"_s); // nor has the number pad a colon
     const qsizetype dateDigits = datePattern.size() - 2, timeDigits = 4;
     if (typed.size() >= dateDigits + timeDigits && !typed.contains(otherThanDigits)) typed.insert(dateDigits, u' ');
     const bool hasBoth = typed.contains(u' '), hasTime = m_pattern.contains(u'H') && (hasBoth || typed.contains(u':'));
@@ -111,14 +111,14 @@ QSize TimeField::sizeHint() const
 void TimeField::focusInEvent(QFocusEvent* event)
 {
     QLineEdit::focusInEvent(event);
-    if (IsElsewhere(*event)) selectAll();
+    if (MovesInWindow(*event)) selectAll();
     m_isFirstClick = event->reason() == Qt::MouseFocusReason;
 }
 
 void TimeField::focusOutEvent(QFocusEvent* event)
 {
     QLineEdit::focusOutEvent(event);
-    if (IsElsewhere(*event)) Finish();
+    if (MovesInWindow(*event)) Finish();
 }
 
 void TimeField::Finish()
