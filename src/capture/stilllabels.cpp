@@ -53,6 +53,12 @@ void CTargetBox::Fill()
     clear();
     addItems(TargetNameList(m_shell.GetServices().paths));
     addItem(glossan_string("ids_na"));
+    ShowTarget();
+}
+
+void CTargetBox::ShowTarget()
+{
+    const QSignalBlocker quiet(this);
     const QString& target = m_shell.GetNaming().currentTarget;
     const bool isNone = target == QLatin1String(kCurrentTarget.defaultValue);
     setCurrentIndex(isNone ? count() - 1 : findText(target));
@@ -74,8 +80,9 @@ void CTargetBox::OnTyped()
 {
     lineEdit()->setModified(false);
     TakeTarget();
+    ShowTarget();
     const QString target = m_shell.GetNaming().currentTarget;
-    if (target == QLatin1String(kCurrentTarget.defaultValue)) return clearEditText();
+    if (target == QLatin1String(kCurrentTarget.defaultValue)) return;
     if (const QString written = QString::fromLatin1(FitsText(target)); written != target)
         ShowNotice(m_shell, glossan_string("ids_targetinfits", {written}));
 }

@@ -15,6 +15,7 @@ public:
 
 private:
     void Fill();
+    void ShowTarget();
     void TakeTarget();
     void OnTyped();
 

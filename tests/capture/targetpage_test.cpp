@@ -68,6 +68,12 @@ TEST(TargetPage, LeavesTheTargetThatWasTyped)
     ApplyTargetList(shell, {u"M 31"_s, u"M 33"_s});
     emit shell.Events().PreferencesChanged();
     EXPECT_EQ(box.currentText() + shell.GetNaming().currentTarget, u"M 3M 3"_s);
+
+    box.setCurrentIndex(1);
+    box.lineEdit()->selectAll();
+    QTest::keyClick(box.lineEdit(), Qt::Key_Delete);
+    QTest::keyClick(box.lineEdit(), Qt::Key_Return);
+    EXPECT_EQ(box.currentIndex(), 2) << "the list opens at n/a";
 }
 
 TEST(TargetPage, ImportsOnlyWholeFiles)
