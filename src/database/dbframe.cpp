@@ -9,6 +9,7 @@
 #include "database/storedimages.h"
 #include "platform/glossan/glossan.h"
 #include "view/shell.h"
+#include "widgets/progressdlg.h"
 
 #include <QScopedValueRollback>
 #include <QVBoxLayout>
@@ -281,10 +282,15 @@ void CDbFrame::OnCellEdited(int recordId, int column, const QVariant& entered, c
 {
     Post(Work::Change, [=, this] {
         const bool isSettled = Guarded([&] {
-            const QVariant value = ParseEditorValue(m_list->Columns()[column].kind, entered);
-            ChangeCell(recordId, column, known, [=](CDb& db, const QVariant& replaced) {
-                return WriteCellValue(db, recordId, column, value, replaced);
-            });
+            try {
+                const QVariant value = ParseEditorValue(m_list->Columns()[column].kind, entered);
+                ChangeCell(recordId, column, known, [=](CDb& db, const QVariant& replaced) {
+                    return WriteCellValue(db, recordId, column, value, replaced);
+                });
+            } catch (const Failure&) {
+                CProgressDlg::DeliverHeldInput(); // to the next cells
+                throw;
+            }
         });
         if (!isSettled) m_list->Refuse(recordId, column, entered); // also when the user didn't wait for the server
     });

@@ -430,7 +430,7 @@ void CDbListCtrl::scrollContentsBy(int dx, int dy)
 void CDbListCtrl::CloseEditor()
 {
     QWidget* editor = std::exchange(m_editor, nullptr);
-    if (editor->hasFocus()) setFocus();
+    if (window()->focusWidget() == editor) setFocus(); // also while a dialog is in front
     editor->hide();
     editor->deleteLater();
 }
@@ -456,7 +456,7 @@ void CDbListCtrl::FinishEdit(bool commit)
     if (commit && isKnownKind && entered != m_valueBefore)
         emit CellEdited(record.id, column, entered, record.values.value(column));
     OpenRefused(); // one from before
-    if (m_editor && hasFocus()) m_editor->setFocus();
+    if (m_editor && window()->focusWidget() == this) m_editor->setFocus();
 }
 
 bool CDbListCtrl::OnEditorEvent(QEvent& event)

@@ -72,7 +72,8 @@ void DbSession::Wait(QWidget* parent, const char* what, const std::shared_ptr<CD
             },
             Qt::QueuedConnection);
     });
-    WaitForServer(m_services.jobs, parent, glossan_string(what), db, m_cancelTimeoutMs, m_end, std::move(work));
+    WaitForServer(m_services.jobs, parent, glossan_string(what), db, m_db != nullptr, m_cancelTimeoutMs, m_end,
+                  std::move(work));
 }
 
 // A server ends its connections when it restarts, and a router those that haven't been used for hours. What the user

@@ -59,11 +59,11 @@ private:
 };
 } // namespace
 
-void WaitForServer(JobRunner& jobs, QWidget* parent, const QString& what, const std::shared_ptr<CDb>& db,
+void WaitForServer(JobRunner& jobs, QWidget* parent, const QString& what, const std::shared_ptr<CDb>& db, bool isInUse,
                    int cancelTimeoutMs, const QDeadlineTimer& end, std::function<void()> work)
 {
     CProgressDlg dialog(parent, what);
-    if (db) dialog.LetUserType(); // he may be at the next cell
+    if (isInUse) dialog.LetUserType(); // he may be at the next cell
     QGuiApplication::setOverrideCursor(Qt::BusyCursor);
     const auto restoreCursor = qScopeGuard(QGuiApplication::restoreOverrideCursor);
     const ServerThread worker(jobs, std::move(work));

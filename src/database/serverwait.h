@@ -10,5 +10,6 @@ class QDeadlineTimer;
 // and is abandoned when it doesn't end in time after Cancel: it must own all that it uses.
 // end: the program is ending, and waits no longer than until then.
 // db: the connection in use, which is then closed; null while there is none yet.
+// isInUse: the user has a window of the database, and may be typing there.
 void WaitForServer(JobRunner& jobs, QWidget* parent, const QString& what, const std::shared_ptr<CDb>& db,
-                   int cancelTimeoutMs, const QDeadlineTimer& end, std::function<void()> work);
+                   bool isInUse, int cancelTimeoutMs, const QDeadlineTimer& end, std::function<void()> work);

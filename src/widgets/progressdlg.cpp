@@ -3,7 +3,7 @@
 #include "platform/glossan/glossan.h"
 
 #include <QAbstractEventDispatcher>
-#include <QCoreApplication>
+#include <QApplication>
 #include <QDialogButtonBox>
 #include <QKeyEvent>
 #include <QLabel>
@@ -80,14 +80,29 @@ bool CProgressDlg::event(QEvent* event)
     return true;
 }
 
+// Those that were held back until now, Qt only finds when it is woken.
+void CProgressDlg::DeliverHeldInput()
+{
+    QAbstractEventDispatcher::instance()->wakeUp();
+    QCoreApplication::processEvents();
+}
+
+bool CProgressDlg::eventFilter(QObject*, QEvent* event)
+{
+    m_hasSeenKey |= event->type() == QEvent::KeyPress;
+    return false;
+}
+
+// Until the desktop has given it the keys, those that are typed are lost. So it doesn't come while the user is typing.
 void CProgressDlg::Appear()
 {
-    // Once this dialog shows, Qt drops the letters that have waited for the window behind. Those it has held back until
-    // now, it only finds when it is woken.
     if (m_isUserTyping) {
         const QSignalBlocker noRefresh(m_timer);
-        QAbstractEventDispatcher::instance()->wakeUp();
-        QCoreApplication::processEvents();
+        qApp->installEventFilter(this);
+        DeliverHeldInput();
+        qApp->removeEventFilter(this);
+        m_since.restart();
+        if (std::exchange(m_hasSeenKey, false)) return;
     }
     if (m_timer->isActive()) show();
 }

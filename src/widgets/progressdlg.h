@@ -22,13 +22,14 @@ public:
     Progress& GetProgress() const { return *m_progress; }
     void SetText(const QString& what);
     void ForbidCancel(); // for work whose data would be lost
-    void LetUserType();  // where he goes on in the window behind: it appears later, and his keys wait for their window
+    void LetUserType();  // where he goes on in the window behind: it appears in a pause, and his keys wait for theirs
     void Finish();
     void reject() override; // cancels the work; the dialog stays until that has ended
 
     // Returns once done() is true. Windows go on painting meanwhile; mouse and keys reach only this dialog.
     void WaitUntil(const std::function<bool()>& done);
-    static bool IsWaiting(); // somewhere on the stack
+    static bool IsWaiting();        // somewhere on the stack
+    static void DeliverHeldInput(); // before a message shows: else Qt drops what is meant for the window behind
 
     // Runs work(progress) as a job and waits for it. Gives its value, or throws what it threw: Cancelled after Cancel.
     template <class Work> auto Run(JobRunner& jobs, Work work)
@@ -49,6 +50,7 @@ signals:
 
 protected:
     bool event(QEvent* event) override;
+    bool eventFilter(QObject* watched, QEvent* event) override;
 
 private:
     void RunJob(JobRunner& jobs, std::function<void(Progress&)> work);
@@ -64,6 +66,7 @@ private:
     const int m_loopLevel; // of the event loops, when the work began
     bool m_cancellable = true;
     bool m_isUserTyping = false;
+    bool m_hasSeenKey = false;
     std::vector<std::unique_ptr<QEvent>> m_typed; // while it was shown
 };
 

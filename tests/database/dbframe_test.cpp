@@ -15,6 +15,7 @@
 #include <QRadioButton>
 #include <QScopeGuard>
 #include <QSignalSpy>
+#include <qpa/qwindowsysteminterface.h>
 
 using namespace Qt::StringLiterals;
 
@@ -420,6 +421,33 @@ TEST_P(DbWindow, TheNextCellTakesTheKeysWhileASlowServerStoresTheLast)
     });
     ClickCell(1, 3);
     EXPECT_EQ(Cells(3), u"a!|bc"_s);
+}
+
+TEST_P(DbWindow, WhoTypesOnWhileTheServerIsSlowLosesNoLetter)
+{
+    Create({{.id = u"Note"_s}});
+    AddRecords({{{u"a"_s}}, {{u"b"_s}}});
+    ClickCell(0, 3);
+    QTest::keyClicks(List().Editor(), u"!"_s);
+    std::optional<DbTransaction> locking(std::in_place, Other().Connection());
+    Other().Connection().Execute({u"UPDATE TBMAINZY SET CIMAGE = 'x'"_s});
+    QString typed = u"b"_s;
+    QTimer typing;
+    typing.callOnTimeout([&] { // as a desktop sends them
+        const char letter = char('a' + typed.size() % 26);
+        typed += QLatin1Char(letter);
+        for (const auto type : {QEvent::KeyPress, QEvent::KeyRelease})
+            QWindowSystemInterface::handleKeyEvent(m_shell.Window()->windowHandle(), type, letter - 'a' + Qt::Key_A, {},
+                                                   QString(QLatin1Char(letter)));
+        if (typed.size() < 40) return;
+        typing.stop();
+        locking.reset();
+    });
+    typing.start(100);
+    ClickCell(1, 3);
+    const auto* editor = qobject_cast<QLineEdit*>(List().Editor());
+    ASSERT_TRUE(editor);
+    EXPECT_TRUE(WaitUntil([&] { return editor->text() == typed; })) << editor->text().toStdString();
 }
 
 TEST_P(DbWindow, AsksBeforeItReplacesWhatAnotherUserHasChanged)
