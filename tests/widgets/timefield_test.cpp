@@ -111,7 +111,7 @@ TEST(TimeField, KeysStepThePartAtTheCursorAndTellOnlyWhatIsDone)
     EXPECT_EQ(changes.size(), 6);
 }
 
-TEST(TimeField, TheFirstClickSelectsItAll)
+TEST(TimeField, TheFirstClickAndADoubleClickSelectItAll)
 {
     QWidget window;
     auto* before = new QLineEdit(&window);
@@ -124,6 +124,8 @@ TEST(TimeField, TheFirstClickSelectsItAll)
     EXPECT_EQ(field->selectedText(), field->text());
     QTest::mouseClick(field, Qt::LeftButton);
     EXPECT_FALSE(field->hasSelectedText());
+    QTest::mouseDClick(field, Qt::LeftButton);
+    EXPECT_EQ(field->selectedText(), field->text());
 }
 
 TEST(TimeField, TakesADayOfItsCalendar)

@@ -44,11 +44,6 @@ const CEdfFrame& EdfOf(const Target& target)
     return *static_cast<CEdfFrame*>(target.window);
 }
 
-QString StitchPromptText(const Target& target)
-{
-    return glossan_string(target.shell.GetServices().Astronomy() ? "ids_skystitchprompt" : "ids_stitchprompt");
-}
-
 // row: the command for open images.
 Command WithLiveSession(Command row, WindowKind kind, LiveCamera& camera)
 {
@@ -91,11 +86,14 @@ void RegisterLiveSessions(CommandTable& table, LiveCamera& camera)
                     .text = [](const Target& target) { return glossan_string(EdfOf(target).PromptKey()); },
                     .isPrompt = true,
                     .lamp = [](const Target& target) { return EdfOf(target).IsStuck() ? QColor(Qt::red) : QColor(); }});
-    table.Add(StatusField{.id = kStitchPromptField,
-                          .windows = {WindowKind::Stitch},
-                          .sampleText = "ids_skystitchprompt",
-                          .text = StitchPromptText,
-                          .isPrompt = true});
+    for (const auto& [prompt, edition] :
+         {std::pair("ids_stitchprompt", Editions::Microscope), {"ids_skystitchprompt", Editions::Astronomy}})
+        table.Add(StatusField{.id = kStitchPromptField,
+                              .windows = {WindowKind::Stitch},
+                              .sampleText = prompt,
+                              .text = [prompt = prompt](const Target&) { return glossan_string(prompt); },
+                              .editions = edition,
+                              .isPrompt = true});
     table.Add(StatusField{.id = kStitchQualityField,
                           .windows = {WindowKind::Stitch},
                           .sampleText = "ids_matchlost",
