@@ -190,6 +190,7 @@ void TimeField::OpenCalendar()
     auto* calendar = new QCalendarWidget(this);
     calendar->setWindowFlags(Qt::Popup);
     calendar->setAttribute(Qt::WA_DeleteOnClose);
+    calendar->setDateEditEnabled(false); // a day that is typed there would get today's month
     calendar->setSelectedDate(m_time.date());
     const auto choose = [this, calendar](QDate day) {
         calendar->close();

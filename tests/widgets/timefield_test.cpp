@@ -136,6 +136,9 @@ TEST(TimeField, TakesADayOfItsCalendar)
     auto* calendar = field.findChild<QCalendarWidget*>();
     ASSERT_TRUE(calendar);
     EXPECT_EQ(calendar->selectedDate(), QDate(2001, 2, 3));
+    for (const Qt::Key key : {Qt::Key_1, Qt::Key_5, Qt::Key_Return})
+        QTest::keyClick(calendar->focusWidget(), key);
+    EXPECT_EQ(field.Time().date(), QDate(2001, 2, 3));
     emit calendar->activated({2001, 2, 4});
     EXPECT_EQ(field.text(), u"2001-02-04 04:05"_s);
 }
