@@ -464,8 +464,7 @@ bool CDbListCtrl::OnEditorEvent(QEvent& event)
     // Not when the focus goes to the editor's own list, calendar or menu, to another program, or to a dialog: the
     // server may still have the cell before, and a question about it, while the user has begun with this one.
     const bool comesBack = QApplication::activePopupWidget() || QApplication::activeModalWidget();
-    if (event.type() == QEvent::FocusOut && !comesBack &&
-        static_cast<QFocusEvent&>(event).reason() != Qt::ActiveWindowFocusReason)
+    if (event.type() == QEvent::FocusOut && !comesBack && MovesInWindow(static_cast<QFocusEvent&>(event)))
         EndEdit(true);
     if (event.type() != QEvent::KeyPress) return false;
     const int key = static_cast<QKeyEvent&>(event).key();

@@ -12,11 +12,20 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-// Not to or from another window, or a menu.
-bool MovesInWindow(const QFocusEvent& event)
+struct Written {
+    QString date, time; // one of them may be missing
+};
+
+Written Split(const QString& text, const QString& pattern)
 {
-    const Qt::FocusReason reason = event.reason();
-    return reason != Qt::PopupFocusReason && reason != Qt::ActiveWindowFocusReason && reason != Qt::MenuBarFocusReason;
+    static const QRegularExpression signs(u"[^a-zA-Z]"_s), digits(u"^\\d+$"_s);
+    if (!pattern.contains(u' ')) return {text, {}};
+    const QString letters = QString(pattern).remove(signs);
+    if (text.size() == letters.size() && text.contains(digits))
+        return {text.left(letters.indexOf(u'H')), text.mid(letters.indexOf(u'H'))};
+    const qsizetype gap = text.lastIndexOf(u' ');
+    if (gap < 0) return text.contains(u':') ? Written{{}, text} : Written{text, {}};
+    return {text.left(gap), text.mid(gap + 1)};
 }
 
 // With any sign between its parts, or none at all. A whole year in front tells their order; else it is the pattern's.
@@ -40,15 +49,22 @@ QDate ReadDate(QString text, const QString& pattern, int yearBefore)
     return date;
 }
 
-// hiddenSeconds: where the field doesn't show them.
-QTime ReadTime(const QString& text, int hiddenSeconds)
+// The number pad has no colon. hiddenSeconds: where the field doesn't show them.
+QTime ReadTime(QString text, int hiddenSeconds)
 {
+    text.replace(u'.', u':').replace(u',', u':');
     for (const auto& [form, seconds] :
          {std::pair(u"H:m:s"_s, 0), {u"HHmmss"_s, 0}, {u"H:m"_s, hiddenSeconds}, {u"HHmm"_s, hiddenSeconds}})
         if (const QTime time = QTime::fromString(text, form); time.isValid()) return time.addSecs(seconds);
     return {};
 }
 } // namespace
+
+bool MovesInWindow(const QFocusEvent& event)
+{
+    const Qt::FocusReason reason = event.reason();
+    return reason != Qt::PopupFocusReason && reason != Qt::ActiveWindowFocusReason && reason != Qt::MenuBarFocusReason;
+}
 
 TimeField::TimeField(const QString& pattern, const QDateTime& time, QWidget* parent)
     : QLineEdit(parent), m_pattern(pattern)
@@ -84,16 +100,12 @@ void TimeField::Show(const QDate& date, const QTime& time)
 bool TimeField::Read()
 {
     if (text() == m_time.toString(m_pattern)) return true;
-    const QString datePattern = m_pattern.section(u' ', 0, 0);
-    QString typed = text().simplified();                       // a cell of a spreadsheet ends in a line break
-    static const QRegularExpression otherThanDigits(u"\\D"_s); // nor has the number pad a colon
-    const qsizetype dateDigits = datePattern.size() - 2, timeDigits = 4;
-    if (typed.size() >= dateDigits + timeDigits && !typed.contains(otherThanDigits)) typed.insert(dateDigits, u' ');
-    const bool hasBoth = typed.contains(u' '), hasTime = m_pattern.contains(u'H') && (hasBoth || typed.contains(u':'));
+    const QString typed = text().simplified(); // a cell of a spreadsheet ends in a line break
+    const auto [datePart, timePart] = Split(typed, m_pattern);
     const int hiddenSeconds = m_pattern.endsWith(u's') ? 0 : m_timeOfDay.second();
-    const QTime time = hasTime ? ReadTime(typed.section(u' ', -1), hiddenSeconds) : m_timeOfDay;
-    const QString datePart = typed.section(u' ', 0, hasTime ? -2 : -1);
-    const QDate date = hasBoth || !hasTime ? ReadDate(datePart, datePattern, m_time.date().year()) : m_time.date();
+    const QTime time = timePart.isEmpty() ? m_timeOfDay : ReadTime(timePart, hiddenSeconds);
+    const bool hasDate = !datePart.isEmpty() || timePart.isEmpty();
+    const QDate date = hasDate ? ReadDate(datePart, m_pattern, m_time.date().year()) : m_time.date();
     const bool isTime = date.isValid() && time.isValid();
     isTime ? Show(date, time) : selectAll(); // what is typed next replaces it
     return isTime;

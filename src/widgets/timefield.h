@@ -3,6 +3,8 @@
 #include <QDateTime>
 #include <QLineEdit>
 
+bool MovesInWindow(const QFocusEvent& event); // not to or from another window, or a menu
+
 // A date, or a date and time, written by hand or chosen in a calendar. What is typed is only read when the user is done
 // with it: then it is the date that stands there, or none. It never turns into another one on the way.
 class TimeField : public QLineEdit {

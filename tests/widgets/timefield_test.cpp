@@ -21,6 +21,7 @@ TEST(TimeField, IsTheDateThatStandsThereOrNone)
         {iso, u"2026,1,5"_s, u"2026-01-05"_s}, // by a number pad
         {u"yyyy-MM-dd HH:mm:ss"_s, u"20261230081540"_s, u"2026-12-30 08:15:40"_s},
         {u"yy-MM-dd HH:mm"_s, u"261230 0815"_s, u"26-12-30 08:15"_s},
+        {u"yyyy-MM-dd HH:mm:ss"_s, u"2026,12,30 8,15,40"_s, u"2026-12-30 08:15:40"_s},
         {american, u"11/05/2026"_s, u"11/05/2026"_s},
         {american, u"1/5/26"_s, u"01/05/2026"_s},
         {american, u"2026-11-05"_s, u"11/05/2026"_s},
@@ -41,6 +42,7 @@ TEST(TimeField, IsTheDateThatStandsThereOrNone)
         {iso, u"05.11.26"_s, refused},
         {iso, u"5"_s, refused},
         {iso, u"/2026/1/5"_s, refused},
+        {u"yyyy-MM-dd HH:mm:ss"_s, u"261230081540"_s, refused},
         {iso, u" "_s, refused},
         {american, u"31/12/2026"_s, refused},
         {u"yyyy-MM-dd HH:mm"_s, u"2026-12-30 25:00"_s, refused},
