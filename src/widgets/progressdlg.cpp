@@ -47,6 +47,18 @@ CProgressDlg::CProgressDlg(QWidget* parent, const QString& what, std::shared_ptr
     m_timer->start(kRefreshMs);
 }
 
+CProgressDlg::~CProgressDlg()
+{
+    if (m_typed.empty()) return;
+    // Once the caller has shown the result, which they may be about.
+    QWidget* window = parentWidget()->window();
+    const auto deliver = [window, keys = std::make_shared<decltype(m_typed)>(std::move(m_typed))] {
+        for (const auto& key : *keys)
+            if (QWidget* typedIn = window->focusWidget()) QCoreApplication::sendEvent(typedIn, key.get());
+    };
+    QMetaObject::invokeMethod(window, deliver, Qt::QueuedConnection);
+}
+
 void CProgressDlg::SetText(const QString& what)
 {
     if (!m_progress->IsCancelled()) m_what->setText(what);
@@ -57,13 +69,6 @@ void CProgressDlg::ForbidCancel()
     m_cancellable = false;
     m_buttons->hide();
     setWindowFlag(Qt::WindowCloseButtonHint, false);
-}
-
-CProgressDlg::~CProgressDlg()
-{
-    Finish();
-    for (const auto& key : m_typed)
-        if (QWidget* typedIn = parentWidget()->window()->focusWidget()) QCoreApplication::sendEvent(typedIn, key.get());
 }
 
 void CProgressDlg::LetUserType()
