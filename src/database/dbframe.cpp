@@ -181,6 +181,7 @@ void CDbFrame::FillPage(int pageIndex)
     auto records = m_session.Run(this, [ids](CDb& db) { return DbReadRecords(db, ids); });
     m_pageIndex = pageIndex;
     m_list->ShowRecords(std::move(records), m_query.formats);
+    m_ownValues.clear();
     m_bar->ShowPage(m_pageIndex, PageCount());
     emit StateChanged();
 }
@@ -284,9 +285,11 @@ void CDbFrame::OnCellEdited(int recordId, int column, const QVariant& entered, c
         const bool isSettled = Guarded([&] {
             try {
                 const QVariant value = ParseEditorValue(m_list->Columns()[column].kind, entered);
-                ChangeCell(recordId, column, known, [=](CDb& db, const QVariant& replaced) {
-                    return WriteCellValue(db, recordId, column, value, replaced);
-                });
+                const auto own = m_ownValues.find({recordId, column}); // stored since the user went back to the cell
+                ChangeCell(recordId, column, own == m_ownValues.end() ? known : own->second,
+                           [=](CDb& db, const QVariant& replaced) {
+                               return WriteCellValue(db, recordId, column, value, replaced);
+                           });
             } catch (const Failure&) {
                 CProgressDlg::DeliverHeldInput(); // to the next cells
                 throw;
@@ -300,7 +303,9 @@ void CDbFrame::ChangeCell(int recordId, int column, const QVariant& known,
                           const std::function<QVariant(CDb&, const QVariant& known)>& change)
 {
     try {
-        m_list->ShowValue(recordId, column, m_session.RunAsking(this, known, change));
+        const QVariant stored = m_session.RunAsking(this, known, change);
+        m_list->ShowValue(recordId, column, stored);
+        m_ownValues[{recordId, column}] = stored;
     } catch (const LossDeclined&) {
         GoToPage(m_pageIndex); // shows what another user has stored there
     }

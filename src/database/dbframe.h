@@ -79,7 +79,8 @@ private:
     CDbListCtrl* m_list;
     CDbToolBar* m_bar;
 
-    std::optional<DbResult> m_result; // none before the first query has succeeded
+    std::optional<DbResult> m_result;                    // none before the first query has succeeded
+    std::map<std::pair<int, int>, QVariant> m_ownValues; // by record and column: stored here since the page was filled
     int m_pageIndex = 0;
     bool m_keepPage = true; // of the query that is posted
     int m_contextRecord = -1;

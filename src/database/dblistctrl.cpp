@@ -194,6 +194,7 @@ void CDbListCtrl::ShowRecords(std::vector<DbRecord> records, const DbFormats& fo
     const int current = cell.isValid() ? m_records[cell.row()].id : 0;
     clear();
     m_records = std::move(records);
+    m_sent.clear();
     m_formats = formats;
     for (const DbRecord& record : m_records) {
         QStringList cells;
@@ -213,6 +214,7 @@ void CDbListCtrl::ShowRecords(std::vector<DbRecord> records, const DbFormats& fo
 void CDbListCtrl::ShowValue(int recordId, int column, const QVariant& value)
 {
     const auto record = std::ranges::find(m_records, recordId, &DbRecord::id);
+    m_sent.erase({recordId, column});
     if (record == m_records.end()) return;
     record->values[column] = value;
     const ColumnConfig& config = m_columns[column];
@@ -297,7 +299,11 @@ void CDbListCtrl::BeginEdit(int row, int listColumn, Qt::FocusReason reason)
     const int column = FindColumnByListIndex(listColumn);
     const ColumnKind kind = m_columns[column].kind;
     const QVariant value = m_records[row].values.value(column);
-    OpenEditor(row, listColumn, IsTypedKind(kind) ? GetDbEditText(kind, value) : value);
+    const auto sent = m_sent.find({m_records[row].id, column}); // a slow server may still be at it
+    if (sent != m_sent.end())
+        OpenEditor(row, listColumn, sent->second);
+    else
+        OpenEditor(row, listColumn, IsTypedKind(kind) ? GetDbEditText(kind, value) : value);
     m_valueBefore = GetEditorValue(*m_editor, kind);
     m_editor->setFocus(reason);
     auto* line = qobject_cast<QLineEdit*>(m_editor);
@@ -349,6 +355,7 @@ void CDbListCtrl::Refuse(int recordId, int column, const QVariant& entered)
 {
     EndEdit(true);
     if (m_editor) CloseEditor(); // it was refused before, and comes back after this one
+    m_sent.erase({recordId, column});
     m_refused.push_back({recordId, m_columns[column].id, entered});
     OpenRefused();
     if (m_editor) m_editor->setFocus();
@@ -453,8 +460,10 @@ void CDbListCtrl::FinishEdit(bool commit)
     CloseEditor();
     const bool isKnownKind = std::ranges::count(kColumnKinds, kind) > 0;
     const DbRecord& record = m_records[m_editedCell.row()];
-    if (commit && isKnownKind && entered != m_valueBefore)
+    if (commit && isKnownKind && entered != m_valueBefore) {
+        m_sent[{record.id, column}] = entered;
         emit CellEdited(record.id, column, entered, record.values.value(column));
+    }
     OpenRefused(); // one from before
     if (m_editor && window()->focusWidget() == this) m_editor->setFocus();
 }

@@ -96,5 +96,6 @@ private:
     QPersistentModelIndex m_editedCell;
     QVariant m_valueBefore; // of the editor; what still equals it isn't written
 
-    std::vector<Refused> m_refused; // only the cell of the last one is edited meanwhile
+    std::vector<Refused> m_refused;                 // only the cell of the last one is edited meanwhile
+    std::map<std::pair<int, int>, QVariant> m_sent; // by record and column: what is entered, but not stored yet
 };

@@ -11,5 +11,5 @@ class QDeadlineTimer;
 // end: the program is ending, and waits no longer than until then.
 // db: the connection in use, which is then closed; null while there is none yet.
 // isInUse: the user has a window of the database, and may be typing there.
-void WaitForServer(JobRunner& jobs, QWidget* parent, const QString& what, const std::shared_ptr<CDb>& db,
-                   bool isInUse, int cancelTimeoutMs, const QDeadlineTimer& end, std::function<void()> work);
+void WaitForServer(JobRunner& jobs, QWidget* parent, const QString& what, const std::shared_ptr<CDb>& db, bool isInUse,
+                   int cancelTimeoutMs, const QDeadlineTimer& end, std::function<void()> work);

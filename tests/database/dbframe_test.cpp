@@ -423,6 +423,29 @@ TEST_P(DbWindow, TheNextCellTakesTheKeysWhileASlowServerStoresTheLast)
     EXPECT_EQ(Cells(3), u"a!|bc"_s);
 }
 
+TEST_P(DbWindow, ACellOpensWithWhatWasEnteredWhileASlowServerStoresIt)
+{
+    Create({{.id = u"Note"_s}, {.kind = KindDecimal, .id = u"Price"_s, .decimals = 3}});
+    AddRecords({{{u"a"_s}, {1.5}}});
+    for (const auto& [column, first, second] : {std::tuple(3, u"Brass"_s, u" tube"_s), {4, u"2.5"_s, u"5"_s}}) {
+        std::optional<DbTransaction> locking(std::in_place, Other().Connection());
+        Other().Connection().Execute({u"UPDATE TBMAINZY SET CIMAGE = 'x'"_s});
+        QTimer::singleShot(300, &List(), [&] {
+            List().BeginEdit(0, column);
+            auto* editor = qobject_cast<QLineEdit*>(List().Editor());
+            editor->end(false);
+            QTest::keyClicks(editor, second);
+            QTest::keyClick(editor, Qt::Key_Return);
+            locking.reset();
+        });
+        EditCell(0, column, first);
+        Settle();
+    }
+    EXPECT_EQ(Cells(3) + u' ' + Cells(4), u"Brass tube 2.550"_s);
+    EXPECT_EQ(m_questions, QStringList());
+    EXPECT_EQ(TakeFailures(), QString());
+}
+
 TEST_P(DbWindow, WhoTypesOnWhileTheServerIsSlowLosesNoLetter)
 {
     Create({{.id = u"Note"_s}});
