@@ -83,7 +83,8 @@ public:
         for (QWidget* control : dialog.findChildren<QWidget*>()) {
             if (control->visibleRegion().isEmpty() || !control->isEnabled() || control->focusPolicy() == Qt::NoFocus)
                 continue;
-            if (control->focusProxy() || !IsNew(*control)) continue;
+            const bool isInMessage = control->window() != &dialog; // that has come up over it
+            if (control->focusProxy() || isInMessage || !IsNew(*control)) continue;
             SCOPED_TRACE(control->metaObject()->className() + (' ' + control->accessibleName().toStdString()) +
                          control->property("text").toString().toStdString());
             if (auto* button = qobject_cast<QPushButton*>(control); button && !ClosesDialog(*button))
