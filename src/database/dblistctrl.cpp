@@ -380,6 +380,7 @@ void CDbListCtrl::KeepRefusedOf(const std::vector<DbRecord>& existing)
     std::erase_if(m_refused, [&](const Refused& refused) {
         return std::ranges::find(existing, refused.recordId, &DbRecord::id) == existing.end();
     });
+    if (!m_editor) OpenRefused(); // the one before it
 }
 
 void CDbListCtrl::OpenRefused()

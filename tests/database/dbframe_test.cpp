@@ -229,10 +229,18 @@ TEST_P(DbWindow, EachTextThatCantBeStoredComesBackUntilItsRecordIsDeleted)
     }
     EXPECT_EQ(Cells(3) + u' ' + Cells(4), u"5|3 6|4"_s);
 
-    EditCell(0, 3, u"7x"_s);
-    EXPECT_EQ(TakeFailures(), u"ids_integerinvalid"_s);
+    ClickCell(0, 4);
+    type(u"8x"_s, Qt::Key_Tab);
+    type({}, Qt::Key_Tab); // the note, and on to the next record
+    type(u"7x"_s, Qt::Key_Return);
+    Settle();
+    EXPECT_EQ(TakeFailures(), u"ids_integerinvalid ids_integerinvalid"_s);
+    List().SelectRow(1);
+    Do(DeleteRecords);
+    ASSERT_TRUE(List().Editor()) << "the first record has one, too";
     List().SelectRow(0);
     Do(DeleteRecords);
+    AddRecords({{{1}, {2}, {u"a"_s}}});
     m_questions.clear();
     ClickCell(0, 5);
     EXPECT_TRUE(List().Editor());
