@@ -79,8 +79,13 @@ QVariant GetEditorValue(QWidget& editor, ColumnKind kind)
     return static_cast<QLineEdit&>(editor).text();
 }
 
+bool IsNoDate(ColumnKind kind, const QVariant& entered)
+{
+    return IsDateKind(kind) && (!entered.isValid() || entered.typeId() == QMetaType::QString);
+}
+
 QVariant ParseEditorValue(ColumnKind kind, const QVariant& entered)
 {
-    if (IsDateKind(kind) && (!entered.isValid() || entered.typeId() == QMetaType::QString)) throw Failure("ids_inputv");
+    if (IsNoDate(kind, entered)) throw Failure("ids_inputv");
     return IsTypedKind(kind) ? ParseCellValue(kind, entered.toString()) : entered;
 }

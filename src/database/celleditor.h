@@ -15,5 +15,7 @@ QWidget* MakeCellEditor(const ColumnConfig& column, const QVariant& value, const
 // that is none.
 QVariant GetEditorValue(QWidget& editor, ColumnKind kind);
 
+bool IsNoDate(ColumnKind kind, const QVariant& entered); // in the field of a date
+
 // The cell's value for what the field holds. Throws as ParseCellValue does, also for such a date.
 QVariant ParseEditorValue(ColumnKind kind, const QVariant& entered);

@@ -388,19 +388,18 @@ void CDbListCtrl::OpenRefused()
     if (m_refused.empty()) return;
     const auto& [recordId, columnId, entered] = m_refused.back();
     const auto record = std::ranges::find(m_records, recordId, &DbRecord::id);
-    const int shown = ShownAt(FindColumnById(m_columns, columnId));
+    const int column = FindColumnById(m_columns, columnId), shown = ShownAt(column);
     if (record == m_records.end() || shown < 0) return;
     // What is no date stays to be corrected; what isn't typed then is as the cell has it.
-    const ColumnConfig& column = m_columns[FindColumnByListIndex(shown)];
-    const bool isNoDate = IsDateKind(column.kind) && (!entered.isValid() || entered.typeId() == QMetaType::QString);
-    OpenEditor(int(record - m_records.begin()), shown,
-               isNoDate ? record->values.value(FindColumnByListIndex(shown)) : entered);
+    const QVariant stored = record->values.value(column);
+    const bool isNoDate = IsNoDate(m_columns[column].kind, entered);
+    OpenEditor(int(record - m_records.begin()), shown, isNoDate ? stored : entered);
     if (isNoDate) {
         auto* field = static_cast<TimeField*>(m_editor);
         field->setText(entered.toString());
         field->selectAll();
     }
-    m_valueBefore = record->values.value(FindColumnByListIndex(shown));
+    m_valueBefore = stored;
 }
 
 // Without a question, what is typed next would go into the refused cell instead of the one that was clicked. One on
