@@ -59,6 +59,7 @@ CNumEdit::CNumEdit(double minimum, double maximum, int decimals, Policy policy, 
     LocalizeDecimalKey(this);
     lineEdit()->setLayoutDirection(Qt::LeftToRight); // as numbers are written in all languages, with their unit behind
     SetValue(std::max(minimum, std::min(0.0, maximum)));
+    lineEdit()->installEventFilter(this);
     connect(lineEdit(), &QLineEdit::textEdited, this, &CNumEdit::OnTextEdited);
     connect(this, &QAbstractSpinBox::editingFinished, this, [this] {
         if (!Refuses()) Commit();
@@ -168,14 +169,28 @@ void CNumEdit::stepBy(int steps)
     emit Stepped();
 }
 
-// What is typed at the slider replaces the number, and Tab goes on from there.
-bool CNumEdit::eventFilter(QObject* slider, QEvent* event)
+bool CNumEdit::eventFilter(QObject* watched, QEvent* event)
 {
-    const auto* key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent*>(event) : nullptr;
+    return watched == lineEdit() ? OnMouse(*event) : OnSliderEvent(*event);
+}
+
+// It selects the whole number, however unsteady the hand. Qt takes what is before the decimal point, or behind it.
+bool CNumEdit::OnMouse(const QEvent& event)
+{
+    if (event.type() == QEvent::MouseButtonDblClick) m_isDoubleClick = true;
+    if (event.type() == QEvent::MouseButtonRelease && std::exchange(m_isDoubleClick, false)) selectAll();
+    return event.type() == QEvent::MouseMove && m_isDoubleClick;
+}
+
+// What is typed there replaces the number, and Tab goes on from there.
+bool CNumEdit::OnSliderEvent(QEvent& event)
+{
+    const auto* key = event.type() == QEvent::KeyPress ? static_cast<QKeyEvent*>(&event) : nullptr;
     const bool isTab = key && (key->key() == Qt::Key_Tab || key->key() == Qt::Key_Backtab);
-    if (!isTab && (!key || key->text().trimmed().isEmpty())) return QAbstractSpinBox::eventFilter(slider, event);
+    if (!isTab && (!key || key->text().trimmed().isEmpty())) return false;
     setFocus();
-    return QCoreApplication::sendEvent(this, event);
+    QCoreApplication::sendEvent(this, &event);
+    return true; // also where the dialog took it
 }
 
 void CNumEdit::ChangeAmount(int steps)

@@ -51,7 +51,7 @@ public:
     QSize sizeHint() const override;
     QSize minimumSizeHint() const override { return sizeHint(); }
     void stepBy(int steps) override;
-    bool eventFilter(QObject* slider, QEvent* event) override;
+    bool eventFilter(QObject* watched, QEvent* event) override;
 
 signals:
     void ValueChanged(double value); // each new valid value: typed, stepped, clamped or set
@@ -64,6 +64,8 @@ protected:
     void focusInEvent(QFocusEvent* event) override;
 
 private:
+    bool OnMouse(const QEvent& event);
+    bool OnSliderEvent(QEvent& event);
     bool Parse(const QString& text, double* value) const;
     bool Refuses() const; // what is typed now
     bool CanGrowIntoRange(const QString& text, double value) const;
@@ -76,6 +78,7 @@ private:
     double m_minimum, m_maximum;
     int m_decimals;
     bool m_whole = false;
+    bool m_isDoubleClick = false; // until its button is released
     Policy m_policy;
     double m_step = 1;
     double m_committed = 0; // the value before the typing began

@@ -130,6 +130,22 @@ TEST(NumEdit, AfterReturnTheNextNumberReplacesThisOne)
     }
 }
 
+TEST(NumEdit, ADoubleClickSelectsTheWholeNumber)
+{
+    CNumEdit edit(-50, 50);
+    edit.SetText(u"-10.5"_s);
+    edit.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&edit));
+    auto* field = edit.findChild<QLineEdit*>();
+    for (const int x : {4, field->width() / 2, field->width() - 4}) {
+        QTest::mouseClick(field, Qt::LeftButton, {}, {x, field->height() / 2});
+        EXPECT_FALSE(field->hasSelectedText());
+        QTest::mouseDClick(field, Qt::LeftButton, {}, {x, field->height() / 2});
+        QTest::mouseRelease(field, Qt::LeftButton, {}, {x, field->height() / 2});
+        EXPECT_EQ(field->selectedText(), u"-10.5"_s);
+    }
+}
+
 // It plays a video, also while the number of its frame has the keys.
 TEST(NumEdit, LeavesSpaceToTheCommandThatItIsFor)
 {
