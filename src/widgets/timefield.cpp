@@ -38,14 +38,18 @@ QDate ReadDate(QString text, const QString& pattern, int yearBefore)
     if (isMonthFirst) forms << u"M-d-yyyy"_s << u"MMddyyyy"_s;
     const auto read = [&] {
         for (const QString& form : forms)
-            if (const QDate date = QDate::fromString(text, form); date.year() > 0) return date; // Qt takes -2026, too
+            if (const QDate date = QDate::fromString(text, form); date.year() >= 100)
+                return date; // Qt takes -2026, too
         return QDate();
     };
     QDate date = read();
     if (date.isValid() || pattern.startsWith("yyyy"_L1)) return date;
     text.insert(isMonthFirst ? text.size() - 2 : 0, u"20"_s); // two digits are a year where they can't be a day
     date = read();
-    if ((date.year() - yearBefore) % 100 == 0) date.setDate(yearBefore, date.month(), date.day()); // 65 stays 1965
+    if ((date.year() - yearBefore) % 100 == 0)
+        date.setDate(yearBefore, date.month(), date.day()); // 65 stays 1965
+    else if (date.year() > QDate::currentDate().year() + 20)
+        date = date.addYears(-100); // and is a new one, too
     return date;
 }
 
@@ -144,6 +148,22 @@ void TimeField::mouseReleaseEvent(QMouseEvent* event)
     if (std::exchange(m_isFirstClick, false) && event->button() == Qt::LeftButton && !hasSelectedText()) selectAll();
 }
 
+// It selects the day, the month or the year. Who begins with a double click means all.
+void TimeField::mouseDoubleClickEvent(QMouseEvent* event)
+{
+    const bool isAll = selectedText() == text();
+    QLineEdit::mouseDoubleClickEvent(event); // it may become a triple one
+    if (isAll) return selectAll();
+    const QString digits = text();
+    const auto isDigit = [&](int place) { return place >= 0 && place < digits.size() && digits[place].isDigit(); };
+    int begin = cursorPositionAt(event->position().toPoint()), end = begin;
+    while (isDigit(begin - 1))
+        --begin;
+    while (isDigit(end))
+        ++end;
+    setSelection(begin, end - begin);
+}
+
 void TimeField::keyPressEvent(QKeyEvent* event)
 {
     const bool isDown = event->key() == Qt::Key_Down;
@@ -217,5 +237,5 @@ void TimeField::OpenCalendar()
     place.moveRight(std::min(place.right(), available.right()));
     calendar->move(place.topLeft());
     calendar->show();
-    calendar->setFocus();
+    calendar->setFocus(Qt::PopupFocusReason); // the user isn't done with the field
 }

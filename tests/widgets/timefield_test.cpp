@@ -62,6 +62,11 @@ TEST(TimeField, AYearOfTwoDigitsStaysInItsCentury)
     TimeField field(u"yy-MM-dd"_s, QDateTime({1998, 2, 3}, {}));
     EXPECT_TRUE(field.Read());
     EXPECT_EQ(field.Time().date(), QDate(1998, 2, 3));
+    for (const auto& [typed, year] : {std::pair(u"65-02-03"_s, 1965), {u"26-02-03"_s, 2026}}) {
+        field.setText(typed);
+        EXPECT_TRUE(field.Read());
+        EXPECT_EQ(field.Time().date(), QDate(year, 2, 3));
+    }
 }
 
 TEST(TimeField, AnHourThatIsLeftOutInSpringIsOneBesideIt)
@@ -113,7 +118,7 @@ TEST(TimeField, KeysStepThePartAtTheCursorAndTellOnlyWhatIsDone)
     EXPECT_EQ(changes.size(), 6);
 }
 
-TEST(TimeField, TheFirstClickAndADoubleClickSelectItAll)
+TEST(TimeField, TheFirstClickSelectsItAllAndADoubleClickOnePart)
 {
     QWidget window;
     auto* before = new QLineEdit(&window);
@@ -126,8 +131,12 @@ TEST(TimeField, TheFirstClickAndADoubleClickSelectItAll)
     EXPECT_EQ(field->selectedText(), field->text());
     QTest::mouseClick(field, Qt::LeftButton);
     EXPECT_FALSE(field->hasSelectedText());
-    QTest::mouseDClick(field, Qt::LeftButton);
-    EXPECT_EQ(field->selectedText(), field->text());
+    const int day = field->fontMetrics().horizontalAdvance(u"2001-02-0"_s);
+    for (const auto& [x, part] : {std::pair(5, u"2001"_s), {day, u"03"_s}}) {
+        QTest::mouseDClick(field, Qt::LeftButton, {}, {x, field->height() / 2});
+        EXPECT_EQ(field->selectedText(), part);
+        field->end(false);
+    }
 }
 
 TEST(TimeField, TakesADayOfItsCalendar)
