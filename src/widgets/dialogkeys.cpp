@@ -1,5 +1,7 @@
 #include "widgets/dialogkeys.h"
 
+#include "widgets/dialogs.h"
+
 #include <QAbstractItemView>
 #include <QApplication>
 #include <QComboBox>
@@ -23,7 +25,7 @@ bool PassesReturnOn(const QWidget& widget)
 {
     if (const auto* list = qobject_cast<const QComboBox*>(&widget)) return !list->isEditable();
     const auto* button = qobject_cast<const QAbstractButton*>(&widget);
-    return qobject_cast<const QGroupBox*>(&widget) ||
+    return qobject_cast<const QGroupBox*>(&widget) || qobject_cast<const CColorButton*>(&widget) ||
            (button && button->isCheckable() && !qobject_cast<const QPushButton*>(button));
 }
 

@@ -216,6 +216,7 @@ TEST_F(Dialogs, ReturnPressesTheButtonThatHasTheKeys)
     QDialog dialog;
     QPushButton save(u"Save"_s, &dialog), discard(u"Don't Save"_s, &dialog);
     QToolButton browse(&dialog), red(&dialog), arrow(&dialog);
+    CColorButton color(&dialog);
     red.setCheckable(true);
     arrow.setAutoRepeat(true);
     save.setDefault(true);
@@ -230,14 +231,16 @@ TEST_F(Dialogs, ReturnPressesTheButtonThatHasTheKeys)
     EXPECT_EQ(saved.size(), 0);
     EXPECT_EQ(discarded.size(), 1);
     EXPECT_EQ(browsed.size(), 1);
-    red.setFocus(Qt::TabFocusReason);
-    QTest::keyClick(&red, Qt::Key_Return);
-    EXPECT_EQ(saved.size(), 1) << "a choice has no use for it";
+    for (QWidget* choice : std::initializer_list<QWidget*>{&red, &color}) {
+        choice->setFocus(Qt::TabFocusReason);
+        QTest::keyClick(choice, Qt::Key_Return);
+    }
+    EXPECT_EQ(saved.size(), 2) << "a choice has no use for it";
     for (QWidget* each : std::initializer_list<QWidget*>{&discard, &dialog, &arrow}) { // still held
         QKeyEvent held(QEvent::KeyPress, Qt::Key_Return, Qt::NoModifier, {}, true);
         QApplication::sendEvent(each, &held);
     }
-    EXPECT_EQ(saved.size() + discarded.size(), 2);
+    EXPECT_EQ(saved.size() + discarded.size(), 3);
     EXPECT_EQ(moved.size(), 1) << "which is what it repeats for";
 }
 
