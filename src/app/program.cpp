@@ -175,8 +175,8 @@ void Program::Terminate(bool isLogout)
     m_waitTimer.start(kTimeToFinish);
     if (isLogout) m_frame->CloseAgreed();
     m_camera->Close(); // ends a recording and a time-lapse: their files are completed meanwhile
-    if (m_database) m_database->Session().EndSoon();
     RescueImages(*m_frame);
+    if (m_database) m_database->End(*m_frame);
 }
 
 void Program::LeaveWindow()

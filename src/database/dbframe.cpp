@@ -9,12 +9,21 @@
 #include "database/storedimages.h"
 #include "platform/glossan/glossan.h"
 #include "view/shell.h"
-#include "widgets/progressdlg.h"
+#include "widgets/messages.h"
 
-#include <QScopedValueRollback>
-#include <QVBoxLayout>
+#include <QDialogButtonBox>
+#include <QGridLayout>
+#include <QLabel>
 
 using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
+
+struct CDbFrame::Page {
+    std::shared_ptr<const DbResult> result;
+    int index;
+    std::vector<DbRecord> records;
+    std::vector<DbRecord> withRefused; // what the user has entered there couldn't be stored
+};
 
 namespace {
 // What isn't valid in this column may be in another.
@@ -37,42 +46,75 @@ CDbFrame* CurrentDbFrame(Shell& shell)
 }
 
 CDbFrame::CDbFrame(Shell& shell, DbSession& session, const DbPeriod& range)
-    : ChildWindow(WindowKind::Database), m_shell(shell), m_session(session), m_list(new CDbListCtrl)
+    : ChildWindow(WindowKind::Database), m_shell(shell), m_session(session), m_list(new CDbListCtrl),
+      m_receiver(std::make_unique<QObject>())
 {
     Profile& profile = shell.GetServices().profile;
     m_query.formats = DbFormats::Of(profile);
     m_bar = new CDbToolBar(profile, range, m_query.formats);
     setWindowTitle(u"%1 [%2]"_s.arg(glossan_string("ids_db"), session.CurrentDb()->Settings().database));
-    auto* rows = new QVBoxLayout(this);
+    auto* rows = new QGridLayout(this);
     rows->setContentsMargins({});
     rows->setSpacing(0);
-    rows->addWidget(m_list, 1);
-    rows->addWidget(m_bar);
+    rows->addWidget(m_list, 0, 0);
+    rows->addWidget(m_bar, 1, 0);
+    rows->setRowStretch(0, 1);
     setFocusProxy(m_list);
+    MakeWaitingNote();
 
     RebuildColumns();
     m_query.findColumnId = m_bar->FindColumnId();
     ConnectList();
     ConnectToolBar();
-    connect(&session, &DbSession::Idle, this, &CDbFrame::DoPostedWork);
     OnTimeRange(); // the first query
+}
+
+// Over the last records, in nobody's way: it takes neither the keys nor the mouse from the rest.
+void CDbFrame::MakeWaitingNote()
+{
+    auto* note = new QFrame(this);
+    note->setFrameStyle(QFrame::StyledPanel | QFrame::Raised);
+    note->setAutoFillBackground(true);
+    auto* row = new QHBoxLayout(note);
+    row->addWidget(new QLabel(glossan_string("ids_dbwaiting")));
+    auto* buttons = new QDialogButtonBox(QDialogButtonBox::Cancel);
+    row->addWidget(buttons);
+    connect(buttons, &QDialogButtonBox::rejected, this, [this] {
+        ++m_lastWish;
+        m_isOutdated = false;
+        EndWaiting();
+        m_session.Queue().Cancel(this);
+    });
+    static_cast<QGridLayout*>(layout())->addWidget(note, 0, 0, Qt::AlignHCenter | Qt::AlignBottom);
+    note->hide();
+    m_waitingNote = note;
+    m_waitingTimer.setSingleShot(true);
+    m_waitingTimer.callOnTimeout(note, &QWidget::show);
 }
 
 void CDbFrame::ConnectList()
 {
     connect(m_list, &QTreeWidget::itemSelectionChanged, this, &ChildWindow::StateChanged);
     connect(m_list, &CDbListCtrl::RowsPerPageChanged, this, [this] {
-        if (m_session.IsOpen()) GoToPage(m_pageIndex); // else every step of a resize would bring a message
+        if (m_session.IsOpen()) GoToPage(m_wantedPage); // else every step of a resize would bring a message
     });
     connect(m_list, &CDbListCtrl::HeaderClicked, this, &CDbFrame::OnColumnClick);
-    connect(m_list, &CDbListCtrl::CellEdited, this, &CDbFrame::OnCellEdited);
+    connect(m_list, &CDbListCtrl::CellEdited, this,
+            [this](const DbCell& cell) { Post([=, this] { StoreCell(cell); }); });
+    connect(m_list, &CDbListCtrl::EditEnded, this, [this] {
+        if (const std::optional<int> pageIndex = std::exchange(m_heldBack, {})) GoToPage(*pageIndex);
+    });
     connect(m_list, &CDbListCtrl::OrderDragged, this, &CDbFrame::OnDbColumnOrder);
     connect(m_list, &CDbListCtrl::WidthDragged, this, [this](int column, int share) {
-        Post(Work::Change, [=, this] { m_session.Run(this, [=](CDb& db) { DbSaveColumnWidth(db, column, share); }); });
+        const auto save = [=](CDb& db) {
+            DbSaveColumnWidth(db, column, share);
+            return true;
+        };
+        Post([=, this] { m_session.Start(m_receiver.get(), save, [](JobResult<bool> saved) { saved.Take(); }); });
     });
     connect(m_list, &CDbListCtrl::CellOpened, this, [this](int recordId, int column) {
         const bool isFile = m_list->Columns()[column].kind == KindFile;
-        Post(Work::Change, [=, this, record = *m_list->FindRecord(recordId)] {
+        Post([=, this, record = *m_list->FindRecord(recordId)] {
             isFile ? OpenStoredFile(*this, record, column) : OpenRecordImages(*this, record);
         });
     });
@@ -89,77 +131,57 @@ void CDbFrame::ConnectList()
 
 void CDbFrame::ConnectToolBar()
 {
-    connect(m_bar, &CDbToolBar::FirstPageWanted, this, [this] { GoToPage(0); });
-    connect(m_bar, &CDbToolBar::PreviousPageWanted, this, [this] { GoToPage(m_pageIndex - 1); });
-    connect(m_bar, &CDbToolBar::NextPageWanted, this, [this] { GoToPage(m_pageIndex + 1); });
-    connect(m_bar, &CDbToolBar::LastPageWanted, this, [this] { GoToPage(PageCount() - 1); });
+    connect(m_bar, &CDbToolBar::FirstPageWanted, this, [this] { TurnTo(0); });
+    connect(m_bar, &CDbToolBar::PreviousPageWanted, this, [this] { TurnTo(m_wantedPage - 1); });
+    connect(m_bar, &CDbToolBar::NextPageWanted, this, [this] { TurnTo(m_wantedPage + 1); });
+    connect(m_bar, &CDbToolBar::LastPageWanted, this, [this] { TurnTo(PageCount() - 1); });
     connect(m_bar, &CDbToolBar::GotoPageWanted, this, &CDbFrame::OnGotoPage);
-    connect(m_bar, &CDbToolBar::FindWanted, this, [this] { Guarded([this] { OnFind(); }); });
+    connect(m_bar, &CDbToolBar::FindWanted, this, [this] {
+        m_list->EndEdit();
+        Guarded([this] { OnFind(); });
+    });
     connect(m_bar, &CDbToolBar::TimeRangeChanged, this, &CDbFrame::OnTimeRange);
     connect(m_bar, &CDbToolBar::TimeRangeEntered, m_list, qOverload<>(&QWidget::setFocus));
 }
 
-// ---- Posted work
-
-// Of queries, and of fills, only the last is done.
-void CDbFrame::Post(Work kind, std::function<void()> work)
+void CDbFrame::Post(std::function<void()> step)
 {
-    if (kind != Work::Change) std::erase_if(m_posted, [kind](const auto& posted) { return posted.first == kind; });
-    m_posted.emplace_back(kind, std::move(work));
-    QMetaObject::invokeMethod(this, &CDbFrame::DoPostedWork, Qt::QueuedConnection);
+    m_session.Queue().Post(m_receiver.get(), std::move(step));
 }
 
-void CDbFrame::DoPostedWork()
-{
-    if (m_working || m_session.IsBusy()) return;
-    const QScopedValueRollback working(m_working, true);
-    while (!m_posted.empty() && !m_closed) {
-        const auto work = std::move(m_posted.front().second);
-        m_posted.pop_front();
-        Guarded(work);
-    }
-}
-
-// What is being typed into a cell is written first. If that fails, it is kept, or given to the next window.
+// What couldn't be stored is kept, or given to the next window.
 bool CDbFrame::CanClose()
 {
-    if (m_working || m_session.IsBusy()) return false;
-    m_list->EndEdit(true);
-    std::erase_if(m_posted, [](const auto& posted) { return posted.first != Work::Change; });
-    DoPostedWork();
-    return m_isDisconnecting || m_list->RefusedValues().empty() || m_list->GivesUpRefused();
+    if (m_session.Queue().IsHeld()) return false;
+    StoreCells();
+    return m_isDisconnecting || m_list->Entries().empty() ||
+           AskYesNo(this, glossan_string("ids_dbgiveup"), DefaultAnswer::No);
+}
+
+bool CDbFrame::StoreCells()
+{
+    m_list->EndEdit();
+    return m_session.Queue().Finish(this);
 }
 
 void CDbFrame::OnDestroy()
 {
-    m_closed = true;
+    m_receiver.reset();
     m_bar->SaveFindHistory();
 }
 
 // ---- Query and pages
 
-void CDbFrame::PostQuery(bool keepPage)
+void CDbFrame::PostQuery(int pageIndex)
 {
-    m_keepPage &= keepPage;
-    Post(Work::Query, [this] { OnDbQuery(); });
+    m_isOutdated = true;
+    GoToPage(pageIndex);
 }
 
 void CDbFrame::OnRefresh()
 {
     m_bar->FollowToday();
-    PostQuery(true);
-}
-
-void CDbFrame::OnDbQuery()
-{
-    const bool keepPage = std::exchange(m_keepPage, true);
-    m_result = m_session.Run(this, [query = m_query](CDb& db) { return DbFindRecords(db, query); });
-    m_list->SetEmptyText(glossan_string(m_result->totalCount == 0 ? "ids_dbempty" : "ids_dbnonefound"));
-    if (!keepPage) m_pageIndex = 0;
-    std::erase_if(m_posted, [](const auto& posted) { return posted.first == Work::Fill; }); // of the old result
-    FillPage(m_pageIndex);
-    if (const std::vector<int> refused = m_list->RecordsOfRefused(); !refused.empty())
-        m_list->KeepRefusedOf(m_session.Run(this, [refused](CDb& db) { return DbReadRecords(db, refused); }));
+    PostQuery(m_wantedPage);
 }
 
 int CDbFrame::PageCount() const
@@ -167,29 +189,74 @@ int CDbFrame::PageCount() const
     return m_result ? m_result->PageCount(m_list->RowsPerPage()) : 0;
 }
 
+// By the bar, whose buttons leave the keys where they are.
+void CDbFrame::TurnTo(int pageIndex)
+{
+    m_list->EndEdit();
+    GoToPage(std::max(0, std::min(pageIndex, PageCount() - 1)));
+}
+
 void CDbFrame::GoToPage(int pageIndex)
 {
-    Post(Work::Fill, [this, pageIndex] { FillPage(pageIndex); });
+    m_wantedPage = pageIndex;
+    m_bar->ShowPage(m_wantedPage, PageCount());
+    Post([this, wish = ++m_lastWish] {
+        if (wish == m_lastWish) LoadPage();
+    });
+    if (!m_waitingNote->isVisible() && !m_waitingTimer.isActive()) m_waitingTimer.start(1s);
 }
 
 // For a page that is no more, after a deletion or in a taller window, the last one is shown.
-void CDbFrame::FillPage(int pageIndex)
+void CDbFrame::LoadPage()
 {
-    if (!m_result) return;
-    pageIndex = std::max(0, std::min(pageIndex, PageCount() - 1));
-    const std::vector<int> ids = m_result->PageIds(pageIndex, m_list->RowsPerPage());
-    auto records = m_session.Run(this, [ids](CDb& db) { return DbReadRecords(db, ids); });
-    m_pageIndex = pageIndex;
-    m_list->ShowRecords(std::move(records), m_query.formats);
-    m_ownValues.clear();
-    m_bar->ShowPage(m_pageIndex, PageCount());
+    if (m_session.Queue().IsEnding()) return; // the time is for what was entered
+    const bool isQuery = std::exchange(m_isOutdated, false);
+    std::vector<int> refused;
+    for (const CDbListCtrl::Entry& entry : m_list->Entries())
+        if (entry.isRefused) refused.push_back(entry.cell.recordId);
+    const auto load = [=, query = m_query, result = isQuery ? nullptr : m_result, wanted = m_wantedPage,
+                       rows = m_list->RowsPerPage()](CDb& db) {
+        Page page{.result = result ? result : std::make_shared<const DbResult>(DbFindRecords(db, query))};
+        page.index = std::max(0, std::min(wanted, page.result->PageCount(rows) - 1));
+        page.records = DbReadRecords(db, page.result->PageIds(page.index, rows));
+        page.withRefused = DbReadRecords(db, refused);
+        return page;
+    };
+    m_session.Start(m_receiver.get(), load, [=, this, wish = m_lastWish](JobResult<Page> loaded) {
+        Guarded([&] { ShowPage(loaded.Take(), isQuery); });
+        if (wish == m_lastWish) EndWaiting();
+    });
+}
+
+void CDbFrame::ShowPage(Page page, bool isQuery)
+{
+    if (m_list->IsEditedOutside(page.records)) {
+        m_heldBack = page.index;
+        m_isOutdated |= isQuery;
+        return;
+    }
+    m_result = page.result;
+    m_pageIndex = page.index;
+    m_list->SetEmptyText(glossan_string(m_result->totalCount == 0 ? "ids_dbempty" : "ids_dbnonefound"));
+    m_list->ForgetRefused(page.withRefused);
+    m_list->ShowRecords(std::move(page.records), m_query.formats);
     emit StateChanged();
+}
+
+// For a page that has come, or doesn't.
+void CDbFrame::EndWaiting()
+{
+    m_wantedPage = m_pageIndex;
+    m_bar->ShowPage(m_pageIndex, PageCount());
+    m_waitingTimer.stop();
+    if (m_waitingNote->isAncestorOf(window()->focusWidget())) m_list->setFocus();
+    m_waitingNote->hide();
 }
 
 void CDbFrame::OnGotoPage()
 {
-    const int pageIndex = m_bar->PageText().toInt() - 1;
-    if (pageIndex >= 0 && pageIndex < PageCount() && pageIndex != m_pageIndex) GoToPage(pageIndex);
+    const int pageIndex = m_bar->TakePageText().toInt() - 1;
+    if (pageIndex >= 0 && pageIndex < PageCount() && pageIndex != m_wantedPage) TurnTo(pageIndex);
 }
 
 QString CDbFrame::TotalText() const
@@ -219,7 +286,7 @@ void CDbFrame::OnFind()
     if (query == m_query) return;
     profile.Set(kDbFindColumn, query.findColumnId);
     CheckFindText(query, m_list->Columns(), m_session.CurrentDb()->Family());
-    if (!query.findText.isEmpty() || !m_query.findText.isEmpty()) PostQuery(false);
+    if (!query.findText.isEmpty() || !m_query.findText.isEmpty()) PostQuery(0);
     m_query = query;
 }
 
@@ -229,7 +296,7 @@ void CDbFrame::OnTimeRange()
     if (range.from == m_query.timeFrom && range.to == m_query.timeTo) return;
     m_query.timeFrom = range.from;
     m_query.timeTo = range.to;
-    PostQuery(false);
+    PostQuery(0);
 }
 
 void CDbFrame::OnColumnClick(int column)
@@ -237,7 +304,7 @@ void CDbFrame::OnColumnClick(int column)
     if (const ColumnConfig& clicked = m_list->Columns()[column]; IsSortColumn(clicked)) {
         m_query.descending = m_query.orderColumnId == clicked.id && !m_query.descending;
         m_query.orderColumnId = clicked.id;
-        PostQuery(false);
+        PostQuery(0);
     }
     m_list->ShowSortMark(m_query.orderColumnId, m_query.descending); // the header has set one of its own
 }
@@ -246,7 +313,7 @@ void CDbFrame::OnOptionsChanged()
 {
     const Profile& profile = m_shell.GetServices().profile;
     if (const DbFormats formats = DbFormats::Of(profile); std::exchange(m_query.formats, formats) != formats)
-        GoToPage(m_pageIndex);
+        GoToPage(m_wantedPage);
     if (!m_query.findText.isEmpty() && m_query.sqlSearch != profile.Get(kDbSqlSearch)) OnFind();
 }
 
@@ -260,7 +327,7 @@ void CDbFrame::RebuildColumns()
     if (sorted >= 0 && !m_list->Columns()[sorted].visible) {
         m_query.orderColumnId.clear();
         m_query.descending = false;
-        PostQuery(true);
+        PostQuery(m_wantedPage);
     }
     m_list->ShowSortMark(m_query.orderColumnId, m_query.descending);
 }
@@ -268,34 +335,46 @@ void CDbFrame::RebuildColumns()
 void CDbFrame::OnColumnsChanged()
 {
     RebuildColumns();
-    GoToPage(m_pageIndex);
+    GoToPage(m_wantedPage);
 }
 
 void CDbFrame::OnDbColumnOrder(const std::vector<int>& visibleColumns)
 {
-    Post(Work::Change, [=, this] {
+    Post([=, this] {
         Guarded([&] { m_session.Run(this, [=](CDb& db) { DbSaveColumnOrder(db, visibleColumns); }); });
         OnColumnsChanged();
     });
 }
 
-void CDbFrame::OnCellEdited(int recordId, int column, const QVariant& entered, const QVariant& known)
+void CDbFrame::StoreCell(const DbCell& cell)
 {
-    Post(Work::Change, [=, this] {
-        const bool isSettled = Guarded([&] {
+    const CDbListCtrl::Entry* entry = m_list->FindEntry(cell);
+    if (!entry || entry->isRefused) return; // it has gone together with another
+    const int column = FindColumnById(m_list->Columns(), cell.columnId);
+    const auto store = [=, entered = entry->entered, known = entry->known,
+                        kind = m_list->Columns()[column].kind](CDb& db) {
+        return WriteCellValue(db, cell.recordId, column, ParseEditorValue(kind, entered), known);
+    };
+    m_session.Start(m_receiver.get(), store, [=, this, entered = entry->entered](JobResult<QVariant> stored) {
+        const auto settle = [&] {
             try {
-                const QVariant value = ParseEditorValue(m_list->Columns()[column].kind, entered);
-                const auto own = m_ownValues.find({recordId, column}); // stored since the user went back to the cell
-                ChangeCell(recordId, column, own == m_ownValues.end() ? known : own->second,
-                           [=](CDb& db, const QVariant& replaced) {
-                               return WriteCellValue(db, recordId, column, value, replaced);
-                           });
-            } catch (const Failure&) {
-                CProgressDlg::DeliverHeldInput(); // to the next cells
+                m_list->OnStored(cell, entered, stored.Take());
+            } catch (const DbLoss& loss) {
+                if (m_session.AcceptsLoss(this, loss)) {
+                    m_list->OnStored(cell, {}, loss.Found());
+                    return StoreCell(cell);
+                }
+                m_list->GiveUp(cell, loss.Found());
+                GoToPage(m_wantedPage); // he may have changed more
+            } catch (const Cancelled&) {
+                m_list->RefuseAll(); // of which the next would keep the user waiting, too
+                throw;
+            } catch (...) {
+                m_session.IsOpen() ? m_list->Refuse(cell, entered) : m_list->RefuseAll();
                 throw;
             }
-        });
-        if (!isSettled) m_list->Refuse(recordId, column, entered); // also when the user didn't wait for the server
+        };
+        if (!Guarded(settle)) m_list->Correct(cell);
     });
 }
 
@@ -303,11 +382,9 @@ void CDbFrame::ChangeCell(int recordId, int column, const QVariant& known,
                           const std::function<QVariant(CDb&, const QVariant& known)>& change)
 {
     try {
-        const QVariant stored = m_session.RunAsking(this, known, change);
-        m_list->ShowValue(recordId, column, stored);
-        m_ownValues[{recordId, column}] = stored;
+        m_list->ShowValue({recordId, m_list->Columns()[column].id}, m_session.RunAsking(this, known, change));
     } catch (const LossDeclined&) {
-        GoToPage(m_pageIndex); // shows what another user has stored there
+        GoToPage(m_wantedPage); // shows what another user has stored there
     }
 }
 
@@ -320,7 +397,7 @@ const DbRecord* CDbFrame::ContextRow() const
 
 QList<ChosenImage> CDbFrame::SelectedImages()
 {
-    if (m_closed) return {};
+    if (!m_receiver) return {};
     return ChooseStoredImages(*m_session.CurrentDb(), m_list->SelectedRecords());
 }
 

@@ -4,8 +4,7 @@
 #include "database/dbtoolbar.h"
 #include "view/childwindow.h"
 
-#include <deque>
-#include <optional>
+#include <QTimer>
 
 class CDbListCtrl;
 class DbSession;
@@ -14,8 +13,8 @@ class Shell;
 // The window of the connected database: a page of the records that were found, and the bar that finds them. There is
 // one at most, and none without a connection.
 //
-// What the list and the bar ask for is posted and done from the event loop, one thing after the other: the server is
-// never waited for inside a mouse or focus event, or while it is at work for someone else.
+// What the list and the bar ask for goes through the session's queue, and the user goes on meanwhile. What he clicks
+// and types belongs to the records that he sees: a page without the cell that he is in comes when he has left that.
 class CDbFrame : public ChildWindow {
     Q_OBJECT
 public:
@@ -25,7 +24,6 @@ public:
     DbSession& Session() const { return m_session; }
     CDbListCtrl& List() const { return *m_list; }
     CDbToolBar& ToolBar() const { return *m_bar; }
-    bool HasPostedWork() const { return m_working || !m_posted.empty(); }
 
     void OnRefresh();
     void OnFind();
@@ -33,6 +31,7 @@ public:
     void OnColumnsChanged();                             // how they are shown; the table itself is the same
     void OnDisconnecting() { m_isDisconnecting = true; } // it closes next, whatever is in its cells
     void OnDestroy();                                    // it has been closed
+    bool StoreCells(); // waits until the server has what was entered; false when the user has cancelled that
     // Changes a cell, and shows its new value, which change(db, known) gives. known: what it shows now.
     void ChangeCell(int recordId, int column, const QVariant& known,
                     const std::function<QVariant(CDb&, const QVariant& known)>& change);
@@ -54,23 +53,25 @@ signals:
     void MenuRequested(const char* menu, QPoint global);
 
 private:
-    enum class Work { Change, Query, Fill };
+    struct Page;
     void ConnectList();
     void ConnectToolBar();
-    void Post(Work kind, std::function<void()> work);
-    void DoPostedWork();
+    void MakeWaitingNote();
+    void Post(std::function<void()> step);
 
-    void PostQuery(bool keepPage);
-    void OnDbQuery();
+    void PostQuery(int pageIndex);
     int PageCount() const;
+    void TurnTo(int pageIndex);
     void GoToPage(int pageIndex);
-    void FillPage(int pageIndex);
+    void LoadPage();
+    void ShowPage(Page page, bool isQuery);
+    void EndWaiting();
     void RebuildColumns();
 
     void OnGotoPage();
     void OnTimeRange();
     void OnColumnClick(int column);
-    void OnCellEdited(int recordId, int column, const QVariant& entered, const QVariant& known);
+    void StoreCell(const DbCell& cell);
     void OnDbColumnOrder(const std::vector<int>& visibleColumns);
 
     Shell& m_shell;
@@ -79,17 +80,19 @@ private:
     CDbListCtrl* m_list;
     CDbToolBar* m_bar;
 
-    std::optional<DbResult> m_result;                    // none before the first query has succeeded
-    std::map<std::pair<int, int>, QVariant> m_ownValues; // by record and column: stored here since the page was filled
-    int m_pageIndex = 0;
-    bool m_keepPage = true; // of the query that is posted
+    QWidget* m_waitingNote; // comes when the user has waited for a page for a while
+    QTimer m_waitingTimer;
+
+    std::shared_ptr<const DbResult> m_result; // null before the first query has succeeded
+    int m_pageIndex = 0, m_wantedPage = 0;    // that is shown, and that was asked for
+    int m_lastWish = 0;                       // counts what was asked for: only the last is loaded
+    bool m_isOutdated = true;                 // the result: the next page comes with a new one
+    std::optional<int> m_heldBack;            // the page that comes when the user has left his cell
     int m_contextRecord = -1;
     int m_contextColumn = -1;
 
-    std::deque<std::pair<Work, std::function<void()>>> m_posted;
-    bool m_working = false;
+    std::unique_ptr<QObject> m_receiver; // of results; null once the window is closed
     bool m_isDisconnecting = false;
-    bool m_closed = false;
 };
 
 // The menus that it asks for.

@@ -77,6 +77,8 @@ CDbListCtrl::CDbListCtrl(QWidget* parent) : CListCtrlCy({}, parent)
 void CDbListCtrl::RebuildColumns(const ColumnList& columns)
 {
     const QScopedValueRollback rebuilding(m_rebuilding, true);
+    EndEdit();
+    const std::vector<DbRecord> records = m_records;
     ShowRecords({}, m_formats);
     m_columns = columns;
     const std::vector<int> visible = VisibleColumns(columns);
@@ -89,6 +91,7 @@ void CDbListCtrl::RebuildColumns(const ColumnList& columns)
     for (int shown = 0; shown < columnCount(); ++shown)
         header()->moveSection(header()->visualIndex(shown), shown);
     ApplyColumnWidths();
+    ShowRecords(records, m_formats);
 }
 
 void CDbListCtrl::ShowSortMark(const QString& columnId, bool descending)
@@ -116,7 +119,7 @@ void CDbListCtrl::ApplyColumnWidths()
 
 bool CDbListCtrl::OnHeaderEvent(QEvent& event)
 {
-    if (event.type() == QEvent::MouseButtonPress) EndEdit(true);
+    if (event.type() == QEvent::MouseButtonPress) EndEdit();
     if (event.type() == QEvent::MouseButtonRelease) OnHeaderEndTrack();
     if (event.type() != QEvent::ContextMenu) return false;
     const auto& request = static_cast<QContextMenuEvent&>(event);
@@ -179,14 +182,8 @@ void CDbListCtrl::paintEvent(QPaintEvent* event)
 // gets another height.
 void CDbListCtrl::ShowRecords(std::vector<DbRecord> records, const DbFormats& formats)
 {
-    const int edited = m_editor ? m_records[m_editedCell.row()].id : 0, editedColumn = m_editedCell.column();
-    if (const auto kept = std::ranges::find(records, edited, &DbRecord::id); kept != records.end()) {
-        const int column = FindColumnByListIndex(editedColumn);
-        kept->values[column] = m_records[m_editedCell.row()].values[column]; // below the editor, no other was seen
-    } else {
-        EndEdit(true);
-        if (m_editor) CloseEditor(); // a refused value comes back with its record
-    }
+    if (IsEditedOutside(records)) EndEdit();
+    const int edited = m_editor ? EditedCell().recordId : 0, editedColumn = m_editedCell.column();
     std::set<int> selected;
     for (const DbRecord& record : SelectedRecords())
         selected.insert(record.id);
@@ -194,7 +191,6 @@ void CDbListCtrl::ShowRecords(std::vector<DbRecord> records, const DbFormats& fo
     const int current = cell.isValid() ? m_records[cell.row()].id : 0;
     clear();
     m_records = std::move(records);
-    m_sent.clear();
     m_formats = formats;
     for (const DbRecord& record : m_records) {
         QStringList cells;
@@ -206,22 +202,40 @@ void CDbListCtrl::ShowRecords(std::vector<DbRecord> records, const DbFormats& fo
         if (record.id == current) setCurrentItem(item, cell.column(), QItemSelectionModel::NoUpdate);
         if (record.id == edited) m_editedCell = indexFromItem(item, editedColumn);
     }
-    if (m_editor) return PlaceEditor();
-    OpenRefused();
-    if (m_editor && hasFocus()) m_editor->setFocus();
+    for (const Entry& entry : m_entries)
+        ShowEntry(entry);
+    PlaceEditor();
 }
 
-void CDbListCtrl::ShowValue(int recordId, int column, const QVariant& value)
+void CDbListCtrl::ShowValue(const DbCell& cell, const QVariant& value)
 {
-    const auto record = std::ranges::find(m_records, recordId, &DbRecord::id);
-    m_sent.erase({recordId, column});
+    const auto record = std::ranges::find(m_records, cell.recordId, &DbRecord::id);
     if (record == m_records.end()) return;
+    const int column = FindColumnById(m_columns, cell.columnId);
     record->values[column] = value;
     const ColumnConfig& config = m_columns[column];
     // Not rounded, or it would look as if the digits that were typed had been lost.
-    const QString text =
-        config.kind == KindFloat ? GetDbEditText(config.kind, value) : GetDbCellText(config, value, m_formats);
-    if (config.visible) topLevelItem(int(record - m_records.begin()))->setText(ShownAt(column), text);
+    ShowText(cell,
+             config.kind == KindFloat ? GetDbEditText(config.kind, value) : GetDbCellText(config, value, m_formats),
+             {});
+}
+
+void CDbListCtrl::ShowText(const DbCell& cell, const QString& text, const QBrush& colour)
+{
+    const auto record = std::ranges::find(m_records, cell.recordId, &DbRecord::id);
+    const int shown = ShownAt(FindColumnById(m_columns, cell.columnId));
+    if (record == m_records.end() || shown < 0) return;
+    QTreeWidgetItem* item = topLevelItem(int(record - m_records.begin()));
+    item->setText(shown, text);
+    item->setForeground(shown, colour);
+}
+
+void CDbListCtrl::ShowEntry(const Entry& entry)
+{
+    const ColumnConfig& config = m_columns[FindColumnById(m_columns, entry.cell.columnId)];
+    const bool isText = IsTypedKind(config.kind) || IsNoDate(config.kind, entry.entered);
+    ShowText(entry.cell, isText ? entry.entered.toString() : GetDbCellText(config, entry.entered, m_formats),
+             entry.isRefused ? Qt::red : palette().placeholderText());
 }
 
 const DbRecord* CDbListCtrl::FindRecord(int id) const
@@ -240,10 +254,10 @@ std::vector<DbRecord> CDbListCtrl::SelectedRecords() const
 
 void CDbListCtrl::mousePressEvent(QMouseEvent* event)
 {
-    EndEdit(true);
+    EndEdit();
     const QModelIndex cell = indexAt(event->pos());
     if (event->button() == Qt::LeftButton && cell.isValid()) BeginEdit(cell.row(), cell.column());
-    if (!m_editor || m_editedCell != indexAt(event->pos())) CListCtrlCy::mousePressEvent(event);
+    if (!m_editor) CListCtrlCy::mousePressEvent(event);
 }
 
 void CDbListCtrl::mouseMoveEvent(QMouseEvent* event)
@@ -290,24 +304,23 @@ bool CDbListCtrl::CanEdit(int listColumn) const
 
 void CDbListCtrl::BeginEdit(int row, int listColumn, Qt::FocusReason reason)
 {
-    EndEdit(true);
+    EndEdit();
     if (!CanEdit(listColumn)) return;
-    const QPersistentModelIndex cell = model()->index(row, listColumn);
-    if (m_editor && m_editedCell == cell) return m_editor->setFocus();
-    if (!m_refused.empty() && !GivesUpRefused()) return;
-    if (!cell.isValid()) return; // the page was filled anew below the question
-    const int column = FindColumnByListIndex(listColumn);
-    const ColumnKind kind = m_columns[column].kind;
-    const QVariant value = m_records[row].values.value(column);
-    const auto sent = m_sent.find({m_records[row].id, column}); // a slow server may still be at it
-    if (sent != m_sent.end())
-        OpenEditor(row, listColumn, sent->second);
+    const ColumnConfig& column = m_columns[FindColumnByListIndex(listColumn)];
+    const QVariant stored = m_records[row].values.value(FindColumnByListIndex(listColumn));
+    const Entry* entry = FindEntry({m_records[row].id, column.id});
+    const bool isRefused = entry && entry->isRefused, isNoDate = entry && IsNoDate(column.kind, entry->entered);
+    m_known = entry ? entry->known : stored;
+    if (entry && !isNoDate)
+        OpenEditor(row, listColumn, entry->entered);
     else
-        OpenEditor(row, listColumn, IsTypedKind(kind) ? GetDbEditText(kind, value) : value);
-    m_valueBefore = GetEditorValue(*m_editor, kind);
-    m_editor->setFocus(reason);
+        OpenEditor(row, listColumn, IsTypedKind(column.kind) ? GetDbEditText(column.kind, stored) : stored);
     auto* line = qobject_cast<QLineEdit*>(m_editor);
-    if (line && kind != KindText) line->selectAll(); // also while its window isn't active, after a question
+    if (isNoDate) line->setText(entry->entered.toString());
+    m_valueBefore = GetEditorValue(*m_editor, column.kind);
+    m_editor->setFocus(reason);
+    const bool isToReplace = IsDateKind(column.kind) || (IsNumericKind(column.kind) && !isRefused);
+    if (line && isToReplace) line->selectAll(); // also while its window isn't active
 }
 
 // As the cells are read; invalid beyond the page.
@@ -324,9 +337,18 @@ QModelIndex CDbListCtrl::NextToEdit(const QModelIndex& cell, int step) const
 void CDbListCtrl::EditNext(bool forward)
 {
     const QModelIndex cell = NextToEdit(m_editedCell, forward ? 1 : -1);
-    FinishEdit(true);
-    if (cell.isValid() && !m_editor)
-        BeginEdit(cell.row(), cell.column(), forward ? Qt::TabFocusReason : Qt::BacktabFocusReason);
+    EndEdit();
+    if (cell.isValid()) BeginEdit(cell.row(), cell.column(), forward ? Qt::TabFocusReason : Qt::BacktabFocusReason);
+}
+
+DbCell CDbListCtrl::EditedCell() const
+{
+    return {m_records[m_editedCell.row()].id, m_columns[FindColumnByListIndex(m_editedCell.column())].id};
+}
+
+bool CDbListCtrl::IsEditedOutside(const std::vector<DbRecord>& records) const
+{
+    return m_editor && std::ranges::find(records, EditedCell().recordId, &DbRecord::id) == records.end();
 }
 
 // The picker of an empty cell proposes the present: Enter accepts that, and so does whoever types it. A click elsewhere
@@ -335,6 +357,13 @@ bool CDbListCtrl::IsProposal() const
 {
     const int column = FindColumnByListIndex(m_editedCell.column());
     return IsDateKind(m_columns[column].kind) && !m_records[m_editedCell.row()].values.value(column).isValid();
+}
+
+bool CDbListCtrl::HasTyped() const
+{
+    if (!m_editor) return false;
+    if (IsProposal() && static_cast<TimeField*>(m_editor)->isModified()) return true;
+    return GetEditorValue(*m_editor, m_columns[FindColumnByListIndex(m_editedCell.column())].kind) != m_valueBefore;
 }
 
 void CDbListCtrl::OpenEditor(int row, int listColumn, const QVariant& value)
@@ -349,71 +378,6 @@ void CDbListCtrl::OpenEditor(int row, int listColumn, const QVariant& value)
     m_editor->installEventFilter(this);
     PlaceEditor();
     m_editor->show();
-}
-
-void CDbListCtrl::Refuse(int recordId, int column, const QVariant& entered)
-{
-    EndEdit(true);
-    if (m_editor) CloseEditor(); // it was refused before, and comes back after this one
-    m_sent.erase({recordId, column});
-    m_refused.push_back({recordId, m_columns[column].id, entered});
-    OpenRefused();
-    if (m_editor) m_editor->setFocus();
-}
-
-void CDbListCtrl::TakeRefused(const std::vector<Refused>& refused)
-{
-    m_refused = refused;
-    std::erase_if(m_refused, [this](const Refused& each) { return FindColumnById(m_columns, each.columnId) < 0; });
-}
-
-std::vector<int> CDbListCtrl::RecordsOfRefused() const
-{
-    std::vector<int> records;
-    for (const Refused& refused : m_refused)
-        records.push_back(refused.recordId);
-    return records;
-}
-
-void CDbListCtrl::KeepRefusedOf(const std::vector<DbRecord>& existing)
-{
-    std::erase_if(m_refused, [&](const Refused& refused) {
-        return std::ranges::find(existing, refused.recordId, &DbRecord::id) == existing.end();
-    });
-    if (!m_editor) OpenRefused(); // the one before it
-}
-
-void CDbListCtrl::OpenRefused()
-{
-    if (m_refused.empty()) return;
-    const auto& [recordId, columnId, entered] = m_refused.back();
-    const auto record = std::ranges::find(m_records, recordId, &DbRecord::id);
-    const int column = FindColumnById(m_columns, columnId), shown = ShownAt(column);
-    if (record == m_records.end() || shown < 0) return;
-    // What is no date stays to be corrected; what isn't typed then is as the cell has it.
-    const QVariant stored = record->values.value(column);
-    const bool isNoDate = IsNoDate(m_columns[column].kind, entered);
-    OpenEditor(int(record - m_records.begin()), shown, isNoDate ? stored : entered);
-    if (isNoDate) {
-        auto* field = static_cast<TimeField*>(m_editor);
-        field->setText(entered.toString());
-        field->selectAll();
-    }
-    m_valueBefore = stored;
-}
-
-// Without a question, what is typed next would go into the refused cell instead of the one that was clicked. One on
-// another page would be forgotten.
-bool CDbListCtrl::GivesUpRefused()
-{
-    const bool givesUp = AskYesNo(this, glossan_string("ids_dbgiveup"), DefaultAnswer::No);
-    if (givesUp && !m_refused.empty()) { // it may have gone with its record meanwhile
-        if (m_editor) CloseEditor();
-        m_refused.pop_back();
-        OpenRefused();
-    }
-    if (m_editor) m_editor->setFocus();
-    return m_refused.empty();
 }
 
 // Over its cell; a date needs all of its digits seen, however narrow the column is.
@@ -442,45 +406,117 @@ void CDbListCtrl::CloseEditor()
     editor->deleteLater();
 }
 
-void CDbListCtrl::EndEdit(bool commit)
+void CDbListCtrl::EndEdit(EditEnd end)
 {
     if (!m_editor) return;
-    const ColumnKind kind = m_columns[FindColumnByListIndex(m_editedCell.column())].kind;
-    const bool isRefused = !m_refused.empty() && GetEditorValue(*m_editor, kind) == m_refused.back().entered;
-    if (!commit || !isRefused) FinishEdit(commit);
+    const DbCell cell = EditedCell();
+    const int column = FindColumnById(m_columns, cell.columnId);
+    const ColumnKind kind = m_columns[column].kind;
+    const QVariant entered = GetEditorValue(*m_editor, kind), stored = FindRecord(cell.recordId)->values.value(column);
+    const Entry* entry = FindEntry(cell);
+    const bool isRefused = entry && entry->isRefused, isKnownKind = std::ranges::count(kColumnKinds, kind) > 0;
+    const bool isMeant = isKnownKind && (end == EditEnd::Enter || (end == EditEnd::Leave && HasTyped()));
+    const QVariant before = isRefused || IsProposal() ? stored : m_valueBefore;
+    CloseEditor();
+    if (isMeant && entered != before)
+        Enter(cell, entered);
+    else if (isRefused && (isMeant || end == EditEnd::Escape))
+        GiveUp(cell, stored);
+    emit EditEnded();
 }
 
-void CDbListCtrl::FinishEdit(bool commit)
+// ---- What is entered, but not stored
+
+const CDbListCtrl::Entry* CDbListCtrl::FindEntry(const DbCell& cell) const
 {
-    const int column = FindColumnByListIndex(m_editedCell.column());
-    const ColumnKind kind = m_columns[column].kind;
-    if (IsProposal() && static_cast<TimeField*>(m_editor)->isModified()) m_valueBefore.clear();
-    const QVariant entered = GetEditorValue(*m_editor, kind);
-    if (!m_refused.empty()) m_refused.pop_back();
-    CloseEditor();
-    const bool isKnownKind = std::ranges::count(kColumnKinds, kind) > 0;
-    const DbRecord& record = m_records[m_editedCell.row()];
-    if (commit && isKnownKind && entered != m_valueBefore) {
-        m_sent[{record.id, column}] = entered;
-        emit CellEdited(record.id, column, entered, record.values.value(column));
-    }
-    OpenRefused(); // one from before
-    if (m_editor && window()->focusWidget() == this) m_editor->setFocus();
+    const auto entry = std::ranges::find(m_entries, cell, &Entry::cell);
+    return entry == m_entries.end() ? nullptr : &*entry;
 }
+
+void CDbListCtrl::Forget(const DbCell& cell)
+{
+    std::erase_if(m_entries, [&](const Entry& entry) { return entry.cell == cell; });
+}
+
+void CDbListCtrl::Enter(const DbCell& cell, const QVariant& entered)
+{
+    Forget(cell);
+    ShowEntry(m_entries.emplace_back(Entry{cell, entered, m_known}));
+    emit CellEdited(cell);
+}
+
+void CDbListCtrl::TakeEntries(const std::vector<Entry>& entries)
+{
+    m_entries = entries;
+    std::erase_if(m_entries, [this](const Entry& entry) { return FindColumnById(m_columns, entry.cell.columnId) < 0; });
+    RefuseAll();
+}
+
+void CDbListCtrl::OnStored(const DbCell& cell, const QVariant& entered, const QVariant& stored)
+{
+    ShowValue(cell, stored);
+    if (m_editor && EditedCell() == cell) m_known = stored;
+    const auto entry = std::ranges::find(m_entries, cell, &Entry::cell);
+    if (entry == m_entries.end()) return;
+    if (entry->entered == entered) return Forget(cell);
+    entry->known = stored;
+    ShowEntry(*entry);
+}
+
+void CDbListCtrl::GiveUp(const DbCell& cell, const QVariant& found)
+{
+    if (m_editor && EditedCell() == cell) CloseEditor();
+    Forget(cell);
+    ShowValue(cell, found);
+}
+
+void CDbListCtrl::RefuseAll()
+{
+    for (Entry& entry : m_entries) {
+        entry.isRefused = true;
+        ShowEntry(entry);
+    }
+}
+
+void CDbListCtrl::Refuse(const DbCell& cell, const QVariant& entered)
+{
+    const auto entry = std::ranges::find(m_entries, cell, &Entry::cell);
+    if (entry == m_entries.end() || entry->entered != entered) return;
+    entry->isRefused = true;
+    ShowEntry(*entry);
+}
+
+void CDbListCtrl::Correct(const DbCell& cell)
+{
+    const Entry* entry = FindEntry(cell);
+    const auto record = std::ranges::find(m_records, cell.recordId, &DbRecord::id);
+    const int shown = ShownAt(FindColumnById(m_columns, cell.columnId));
+    const QWidget* typedIn = window()->focusWidget();
+    const bool isElsewhere = HasTyped() || (typedIn && typedIn != this && !isAncestorOf(typedIn));
+    if (isElsewhere || !entry || !entry->isRefused || record == m_records.end() || shown < 0) return;
+    BeginEdit(int(record - m_records.begin()), shown);
+}
+
+void CDbListCtrl::ForgetRefused(const std::vector<DbRecord>& existing)
+{
+    std::erase_if(m_entries, [&](const Entry& entry) {
+        return entry.isRefused && std::ranges::find(existing, entry.cell.recordId, &DbRecord::id) == existing.end();
+    });
+}
+
+// ---- Events of the editor
 
 bool CDbListCtrl::OnEditorEvent(QEvent& event)
 {
     // Not when the focus goes to the editor's own list, calendar or menu, to another program, or to a dialog: the
     // server may still have the cell before, and a question about it, while the user has begun with this one.
     const bool comesBack = QApplication::activePopupWidget() || QApplication::activeModalWidget();
-    if (event.type() == QEvent::FocusOut && !comesBack && MovesInWindow(static_cast<QFocusEvent&>(event)))
-        EndEdit(true);
+    if (event.type() == QEvent::FocusOut && !comesBack && MovesInWindow(static_cast<QFocusEvent&>(event))) EndEdit();
     if (event.type() != QEvent::KeyPress) return false;
     const int key = static_cast<QKeyEvent&>(event).key();
     if (key == Qt::Key_Tab || key == Qt::Key_Backtab) return EditNext(key == Qt::Key_Tab), true;
     if (key != Qt::Key_Return && key != Qt::Key_Enter && key != Qt::Key_Escape) return false;
-    if (IsProposal()) m_valueBefore.clear();
-    FinishEdit(key != Qt::Key_Escape);
+    EndEdit(key == Qt::Key_Escape ? EditEnd::Escape : EditEnd::Enter);
     return true;
 }
 

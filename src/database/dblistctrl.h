@@ -11,38 +11,45 @@ public:
     explicit CDbListCtrl(QWidget* parent = nullptr);
 
     const ColumnList& Columns() const { return m_columns; }
-    void RebuildColumns(const ColumnList& columns); // leaves the list empty
+    void RebuildColumns(const ColumnList& columns); // of the same table
     void ShowSortMark(const QString& columnId, bool descending);
 
     int RowsPerPage() const; // that fit completely
     void ShowRecords(std::vector<DbRecord> records, const DbFormats& formats);
     void SetEmptyText(const QString& text); // stands in place of the records when none is shown
     const QString& EmptyText() const { return m_emptyText; }
-    void ShowValue(int recordId, int column, const QVariant& value); // that has just been stored
-    const DbRecord* FindRecord(int id) const;                        // null when it isn't on the page
-    std::vector<DbRecord> SelectedRecords() const;                   // from top to bottom
+    void ShowValue(const DbCell& cell, const QVariant& value); // that has just been stored
+    const DbRecord* FindRecord(int id) const;                  // null when it isn't on the page
+    std::vector<DbRecord> SelectedRecords() const;             // from top to bottom
 
     void BeginEdit(int row, int listColumn, Qt::FocusReason reason = Qt::OtherFocusReason);
-    void EndEdit(bool commit);                   // keeps a refused value open that is still unchanged
-    QWidget* Editor() const { return m_editor; } // null while no cell is edited
-    // The value can't be stored: the cell opens again with it. There it stays, also when the page is filled anew, until
-    // the user changes it, sends it once more by Enter or gives it up by Esc.
-    void Refuse(int recordId, int column, const QVariant& entered);
-    struct Refused {
-        int recordId;
-        QString columnId;
-        QVariant entered;
+    enum class EditEnd { Leave, Enter, Escape };
+    void EndEdit(EditEnd end = EditEnd::Leave);
+    QWidget* Editor() const { return m_editor; }                      // null while no cell is edited
+    bool IsEditedOutside(const std::vector<DbRecord>& records) const; // of them
+
+    // What the user has entered in a cell stands there, grey, until the server has stored it. If that can't be done, it
+    // stays in red, until the user changes it, sends it once more by Enter or gives it up by Esc.
+    struct Entry {
+        DbCell cell;
+        QVariant entered; // as GetEditorValue gives it
+        QVariant known;   // the value that it replaces
+        bool isRefused = false;
     };
-    const std::vector<Refused>& RefusedValues() const { return m_refused; }
-    bool GivesUpRefused(); // asks the user about the last one; true when none is left
-    // Those of an earlier list: their cells open with the next records.
-    void TakeRefused(const std::vector<Refused>& refused);
-    std::vector<int> RecordsOfRefused() const;
-    void KeepRefusedOf(const std::vector<DbRecord>& existing); // the others have gone with their records
+    const std::vector<Entry>& Entries() const { return m_entries; }
+    const Entry* FindEntry(const DbCell& cell) const;    // null: there is none
+    void TakeEntries(const std::vector<Entry>& entries); // which an earlier list has left
+    // What is entered there since then stays.
+    void OnStored(const DbCell& cell, const QVariant& entered, const QVariant& stored);
+    void Refuse(const DbCell& cell, const QVariant& entered);
+    void RefuseAll();
+    void Correct(const DbCell& cell);                       // opens what was refused, unless the user types elsewhere
+    void GiveUp(const DbCell& cell, const QVariant& found); // for what another user has stored there
+    void ForgetRefused(const std::vector<DbRecord>& existing); // but for these; the others are deleted
 
 signals:
-    // entered: as GetEditorValue gives it. known: the value that the cell has shown.
-    void CellEdited(int recordId, int column, const QVariant& entered, const QVariant& known);
+    void CellEdited(const DbCell& cell); // there is an entry
+    void EditEnded();
     void CellOpened(int recordId, int column); // by a double click or Enter
     void CellMenuRequested(int recordId, int column, QPoint global);
     void HeaderMenuRequested(int column, QPoint global); // -1: beside the columns
@@ -76,11 +83,15 @@ private:
     void OnHeaderEndTrack();
     void OnHeaderEndDrag();
     bool OnEditorEvent(QEvent& event);
+    DbCell EditedCell() const;
+    bool HasTyped() const;
     void OpenEditor(int row, int listColumn, const QVariant& value);
     void CloseEditor();
-    void FinishEdit(bool commit);
-    void OpenRefused();
     void PlaceEditor();
+    void Enter(const DbCell& cell, const QVariant& entered);
+    void Forget(const DbCell& cell);
+    void ShowText(const DbCell& cell, const QString& text, const QBrush& colour);
+    void ShowEntry(const Entry& entry);
 
     ColumnList m_columns;
     QList<int> m_shown;              // from left to right
@@ -95,7 +106,7 @@ private:
     QWidget* m_editor = nullptr;
     QPersistentModelIndex m_editedCell;
     QVariant m_valueBefore; // of the editor; what still equals it isn't written
+    QVariant m_known;       // that its text replaces
 
-    std::vector<Refused> m_refused;                 // only the cell of the last one is edited meanwhile
-    std::map<std::pair<int, int>, QVariant> m_sent; // by record and column: what is entered, but not stored yet
+    std::vector<Entry> m_entries;
 };

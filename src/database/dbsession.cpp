@@ -5,12 +5,11 @@
 #include "database/odbc/dbexception.h"
 #include "database/odbcsource.h"
 #include "database/password.h"
-#include "database/serverwait.h"
 #include "platform/glossan/glossan.h"
 #include "widgets/messages.h"
 
+#include <QApplication>
 #include <QRegularExpression>
-#include <QScopeGuard>
 
 using namespace Qt::StringLiterals;
 using namespace std::string_view_literals;
@@ -42,6 +41,27 @@ void ExplainRefusal(const CDb& db, const Failure& failure)
         throw Failure("ids_dbcharacter", {character}, message);
 }
 
+void RunExplained(CDb& db, const std::function<void(CDb&)>& work)
+{
+    try {
+        work(db);
+    } catch (const Failure& failure) {
+        ExplainRefusal(db, failure);
+        throw;
+    }
+}
+
+std::shared_ptr<CDb> RenewConnection(const CDb& db)
+{
+    try {
+        std::shared_ptr<CDb> renewed = ConnectDb(db.Settings());
+        renewed->SetColumns(db.Columns()); // as the window shows them
+        return renewed;
+    } catch (const CDBException& failure) {
+        throw Failure("ids_dblost", {}, failure.Arguments().value(0));
+    }
+}
+
 bool IsImageDatabase(CDb& db)
 {
     try {
@@ -54,68 +74,55 @@ bool IsImageDatabase(CDb& db)
 } // namespace
 
 DbSession::DbSession(Services& services, const QString& userId)
-    : m_services(services), m_profile(services.profile, userId)
+    : m_services(services), m_profile(services.profile, userId), m_queue(services.jobs)
 {
     if (!userId.isEmpty()) SaveDbPassword(services.profile, {}, this); // all users had the same one once
 }
 
-void DbSession::Wait(QWidget* parent, const char* what, const std::shared_ptr<CDb>& db, std::function<void()> work)
+void DbSession::StartOnDb(std::function<void(CDb&)> work, Done done)
 {
-    if (m_busy) throw Failure("ids_dbbusy");
-    m_busy = true;
-    const auto idle = qScopeGuard([this] {
-        m_busy = false;
-        QMetaObject::invokeMethod(
-            this,
-            [this] {
-                if (!m_busy) emit Idle(); // else the work that is under way tells
-            },
-            Qt::QueuedConnection);
-    });
-    WaitForServer(m_services.jobs, parent, glossan_string(what), db, m_db != nullptr, m_cancelTimeoutMs, m_end,
-                  std::move(work));
+    if (!m_db) return done(std::make_exception_ptr(Failure("ids_dbnotconnected")));
+    const auto isLost = std::make_shared<bool>(false);
+    const auto tryWork = [db = m_db, isLost, work] { db->Answers() ? RunExplained(*db, work) : void(*isLost = true); };
+    m_queue.Start({"ids_dbwaiting", m_db, tryWork, [=, this](const std::exception_ptr& error) {
+                       !error&&* isLost ? StartOnRenewed(work, done) : done(error);
+                   }});
 }
 
 // A server ends its connections when it restarts, and a router those that haven't been used for hours. What the user
-// has typed since then is not to be lost with it, so a new one takes its place.
-void DbSession::RenewIfLost(QWidget* parent)
+// has typed since then is not to be lost with it, so a new one takes its place. In two steps: one that nobody waits for
+// any more is to write nothing.
+void DbSession::StartOnRenewed(std::function<void(CDb&)> work, Done done)
 {
-    const std::shared_ptr<CDb> db = m_db;
-    if (db->IsOpen()) Wait(parent, "ids_dbwaiting", db, [db] { db->Answers(); });
-    if (db->IsOpen()) return;
-    try {
-        const std::shared_ptr<CDb> renewed = Open(parent, [settings = db->Settings()] { return ConnectDb(settings); });
-        renewed->SetColumns(db->Columns()); // as the window shows them
-        m_db = renewed;
-    } catch (const CDBException& failure) {
-        throw Failure("ids_dblost", {}, failure.Arguments().value(0));
-    }
+    const auto renewed = std::make_shared<std::shared_ptr<CDb>>();
+    const auto renew = [db = m_db, renewed] { *renewed = RenewConnection(*db); };
+    m_queue.Start({"ids_dbconnecting", nullptr, renew, [=, this](const std::exception_ptr& error) {
+                       if (error) return done(error);
+                       m_db = *renewed;
+                       m_queue.Start({"ids_dbwaiting", m_db, [db = m_db, work] { RunExplained(*db, work); }, done});
+                   }});
 }
 
 void DbSession::RunOnDb(QWidget* parent, std::function<void(CDb&)> work)
 {
-    if (!m_db) throw Failure("ids_dbnotconnected");
-    RenewIfLost(parent);
-    const std::shared_ptr<CDb> db = m_db;
-    Wait(parent, "ids_dbwaiting", db, [db, work = std::move(work)] {
-        try {
-            work(*db);
-        } catch (const Failure& failure) {
-            ExplainRefusal(*db, failure);
-            throw;
-        }
-    });
+    m_queue.Run(parent, [&](const Done& done) { StartOnDb(std::move(work), done); });
 }
 
-void DbSession::AskAboutLoss(QWidget* parent, const DbLoss& loss)
+void DbSession::RunCall(QWidget* parent, const char* what, const std::shared_ptr<CDb>& db, std::function<void()> work)
 {
-    if (!AskYesNo(parent, FailureText(loss), DefaultAnswer::No)) throw LossDeclined();
+    m_queue.Run(parent, [&](const Done& done) { m_queue.Start({what, db, std::move(work), done}); });
+}
+
+bool DbSession::AcceptsLoss(QWidget* parent, const DbLoss& loss) const
+{
+    QWidget* dialog = QApplication::activeModalWidget(); // which may have been opened since the work began
+    return !m_queue.IsEnding() && AskYesNo(dialog ? dialog : parent, FailureText(loss), DefaultAnswer::No);
 }
 
 std::shared_ptr<CDb> DbSession::Open(QWidget* parent, std::function<std::shared_ptr<CDb>()> open)
 {
     const auto opened = std::make_shared<std::shared_ptr<CDb>>();
-    Wait(parent, "ids_dbconnecting", nullptr, [opened, open = std::move(open)] { *opened = open(); });
+    RunCall(parent, "ids_dbconnecting", nullptr, [opened, open = std::move(open)] { *opened = open(); });
     return *opened;
 }
 
@@ -161,7 +168,7 @@ void DbSession::OnDbNew(QWidget* parent, const DbSettings& settings, const Colum
     SaveSettings(settings);
     // In two steps, since only work on an open connection can be cancelled.
     const std::shared_ptr<CDb> db = Open(parent, [settings] { return OpenNewDb(settings); });
-    Wait(parent, "ids_dbcreating", db, [db, columns] {
+    RunCall(parent, "ids_dbcreating", db, [db, columns] {
         try {
             CreateDbTables(*db, columns);
         } catch (const CDBException&) {
@@ -178,22 +185,18 @@ void DbSession::OnDbDrop(QWidget* parent)
 {
     if (!m_db || !AskYesNo(parent, glossan_string("ids_dbdrop", {m_db->Settings().database}), DefaultAnswer::No))
         return;
-    RenewIfLost(parent);
+    Run(parent, [](CDb&) {}); // with a connection that holds
     const std::shared_ptr<CDb> db = m_db;
     OnDbDisconnect();
-    Wait(parent, "ids_dbwaiting", db, [db] { DropDb(*db); });
+    RunCall(parent, "ids_dbwaiting", db, [db] { DropDb(*db); });
 }
 
 void DbSession::OnDbDisconnect()
 {
     if (!m_db) return;
+    if (m_queue.IsHeld()) throw Failure("ids_dbbusy"); // its window would stay
     emit Disconnecting();
     m_db.reset();
-}
-
-void DbSession::EndSoon()
-{
-    if (m_end.isForever()) m_end.setRemainingTime(m_cancelTimeoutMs);
 }
 
 // Opens no window, unless the user had to answer the dialog: he would wait for it.
@@ -202,7 +205,7 @@ void DbSession::OnDbConnectMessage(QWidget* parent)
     const DbSettings settings = LoadDbSettings(m_profile);
     if (!m_services.profile.Get(m_profile.Own(kDbAutoConnect)) || !settings.IsComplete()) return;
     LoadDbPassword(m_profile, parent, [this, parent, settings](const std::optional<QString>& password) {
-        if (m_db || m_busy) return; // the user was quicker than the keyring
+        if (m_db || m_queue.IsHeld()) return; // the user was quicker than the keyring
         try {
             if (password)
                 return Connect(parent, {settings.driver, settings.server, settings.user, *password, settings.database});

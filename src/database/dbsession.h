@@ -2,9 +2,7 @@
 
 #include "base/services.h"
 #include "database/core/db.h"
-
-#include <QDeadlineTimer>
-#include <QObject>
+#include "database/serverqueue.h"
 
 struct LossDeclined : Cancelled {}; // the user keeps what is stored
 
@@ -18,9 +16,21 @@ public:
     const DbProfile& GetProfile() const { return m_profile; }
     const std::shared_ptr<CDb>& CurrentDb() const { return m_db; } // null: not connected
     bool IsOpen() const { return m_db && m_db->IsOpen(); }         // false also after the server has gone
+    ServerQueue& Queue() { return m_queue; }
 
-    // Runs work(CDb&) on a worker and waits for it behind a progress dialog, which appears when it takes a while.
-    // Gives its value or throws what it threw; "ids_dbnotconnected" without a connection. Events are delivered
+    // Runs work(CDb&) on a worker while the user goes on. Then calls done(result) from the event loop, unless the
+    // receiver is gone. Belongs in a step of the queue.
+    template <class Work, class Done> void Start(QObject* receiver, Work work, Done done)
+    {
+        using Value = decltype(work(*m_db));
+        const auto value = std::make_shared<std::optional<Value>>();
+        const auto finish = [=, receiver = QPointer(receiver)](const std::exception_ptr& error) {
+            if (receiver) done(error ? JobResult<Value>(error) : JobResult<Value>(std::move(**value)));
+        };
+        StartOnDb([value, work = std::move(work)](CDb& db) mutable { value->emplace(work(db)); }, finish);
+    }
+    // For a command: runs work(CDb&) on a worker and waits for it behind a progress dialog, which appears when it takes
+    // a while. Gives its value or throws what it threw; "ids_dbnotconnected" without a connection. Events are delivered
     // meanwhile, but neither mouse nor keys. Work for which the server no longer answers is left behind after Cancel,
     // so it must capture by value.
     template <class Work> auto Run(QWidget* parent, Work work)
@@ -42,16 +52,12 @@ public:
             try {
                 return Run(parent, [work, known](CDb& db) { return work(db, known); });
             } catch (const DbLoss& loss) {
-                AskAboutLoss(parent, loss);
+                if (!AcceptsLoss(parent, loss)) throw LossDeclined();
                 known = loss.Found();
             }
         }
     }
-    // Inside Run. What a timer or a posted event wants of the database has to wait for Idle.
-    bool IsBusy() const { return m_busy; }
-    void SetCancelTimeout(int ms) { m_cancelTimeoutMs = ms; } // after which the server is given up
-    // The program is being terminated: the server gets no more than this time for all that it is still asked.
-    void EndSoon();
+    bool AcceptsLoss(QWidget* parent, const DbLoss& loss) const; // asks the user
 
     void OnDbConnect(QWidget* parent);
     void OnDbNew(QWidget* parent, const DbSettings& settings, const ColumnList& columns); // after the wizard
@@ -66,13 +72,13 @@ public:
 signals:
     void WindowWanted();  // open the database's window, or bring it to the front
     void Disconnecting(); // close it
-    void Idle();          // from the event loop, after a Run
 
 private:
+    using Done = ServerQueue::Done;
+    void StartOnDb(std::function<void(CDb&)> work, Done done);
+    void StartOnRenewed(std::function<void(CDb&)> work, Done done);
     void RunOnDb(QWidget* parent, std::function<void(CDb&)> work);
-    void RenewIfLost(QWidget* parent);
-    static void AskAboutLoss(QWidget* parent, const DbLoss& loss);
-    void Wait(QWidget* parent, const char* what, const std::shared_ptr<CDb>& db, std::function<void()> work);
+    void RunCall(QWidget* parent, const char* what, const std::shared_ptr<CDb>& db, std::function<void()> work);
     std::shared_ptr<CDb> Open(QWidget* parent, std::function<std::shared_ptr<CDb>()> open);
     void MakeCurrent(std::shared_ptr<CDb> db);
     void Connect(QWidget* parent, const DbSettings& settings);
@@ -81,8 +87,6 @@ private:
 
     Services& m_services;
     const DbProfile m_profile;
+    ServerQueue m_queue;
     std::shared_ptr<CDb> m_db;
-    int m_cancelTimeoutMs = 4000;
-    QDeadlineTimer m_end{QDeadlineTimer::Forever};
-    bool m_busy = false;
 };

@@ -141,15 +141,16 @@ TimeField* CDbToolBar::AddTimeBox(const char* name, const QDateTime& time, const
 
 void CDbToolBar::ShowPage(int pageIndex, int pageCount)
 {
-    m_page->setText(QString::number(pageIndex + 1));
+    if (!m_page->hasFocus() || !m_page->isModified()) m_page->setText(QString::number(pageIndex + 1));
     for (QToolButton* back : {m_first, m_previous})
         back->setEnabled(pageIndex > 0);
     for (QToolButton* forward : {m_next, m_last})
         forward->setEnabled(pageIndex + 1 < pageCount);
 }
 
-QString CDbToolBar::PageText() const
+QString CDbToolBar::TakePageText()
 {
+    m_page->setModified(false);
     return m_page->text();
 }
 

@@ -24,8 +24,8 @@ class CDbToolBar : public QWidget {
 public:
     CDbToolBar(Profile& profile, const DbPeriod& range, const DbFormats& formats, QWidget* parent = nullptr);
 
-    void ShowPage(int pageIndex, int pageCount);
-    QString PageText() const;
+    void ShowPage(int pageIndex, int pageCount); // but for a number that is being typed
+    QString TakePageText();                      // which is typed then
 
     void FillFindColumnCombo(const ColumnList& columns); // the chosen one stays so
     QString FindColumnId() const;                        // empty when there is none to search

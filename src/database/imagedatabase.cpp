@@ -118,7 +118,7 @@ void ImageDatabase::Attach(Shell& shell)
 {
     // The window is the context of each: it may end before this object does.
     connect(&m_session, &DbSession::WindowWanted, shell.Window(), [this, &shell] { ShowWindow(shell); });
-    connect(&m_session, &DbSession::Idle, shell.Window(), [&shell] { shell.UpdateCommandUi(); });
+    connect(&m_session.Queue(), &ServerQueue::Idle, shell.Window(), [&shell] { shell.UpdateCommandUi(); });
     connect(&m_session, &DbSession::Disconnecting, shell.Window(), [this, &shell] {
         CDbFrame* frame = CurrentDbFrame(shell);
         if (!frame) return;
@@ -129,16 +129,22 @@ void ImageDatabase::Attach(Shell& shell)
         auto* frame = qobject_cast<CDbFrame*>(window);
         if (!frame) return;
         m_savedTimeRange = frame->ToolBar().TimeRange();
-        m_unsent[WhereIs(*m_session.CurrentDb())] = frame->List().RefusedValues();
+        m_unsent[WhereIs(*m_session.CurrentDb())] = frame->List().Entries();
         frame->OnDestroy();
     });
+}
+
+void ImageDatabase::End(Shell& shell)
+{
+    if (CDbFrame* frame = CurrentDbFrame(shell)) frame->List().EndEdit();
+    m_session.Queue().End();
 }
 
 void ImageDatabase::ShowWindow(Shell& shell)
 {
     if (CDbFrame* open = CurrentDbFrame(shell)) return shell.Activate(open);
     auto* frame = new CDbFrame(shell, m_session, m_savedTimeRange.value_or(DbPeriod::Today()));
-    frame->List().TakeRefused(m_unsent[WhereIs(*m_session.CurrentDb())]);
+    frame->List().TakeEntries(m_unsent[WhereIs(*m_session.CurrentDb())]);
     // Options and menus may replace the window, so neither runs inside one of its events.
     connect(
         &frame->ToolBar(), &CDbToolBar::OptionsWanted, shell.Window(),

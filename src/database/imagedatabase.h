@@ -18,6 +18,7 @@ public:
     // Adds its rows. userId: as DbSession has it.
     ImageDatabase(Services& services, CommandTable& table, const QString& userId = {});
     void Attach(Shell& shell); // the window follows the connection from then on
+    void End(Shell& shell);    // the program is being terminated: stores what was entered, as far as there is time
     DbSession& Session() { return m_session; }
 
 private:
@@ -32,6 +33,6 @@ private:
     std::optional<DbPeriod> m_savedTimeRange; // of the window that was closed last
 
     // By database, as WhereIs names it: what could not be stored. The next window on that one shows it.
-    std::map<QStringList, std::vector<CDbListCtrl::Refused>> m_unsent;
+    std::map<QStringList, std::vector<CDbListCtrl::Entry>> m_unsent;
     QPointer<QMenu> m_contextMenu; // stays until the next: deleted on closing, it would go while its command runs
 };

@@ -142,7 +142,7 @@ bool CanOpenContextImages(const Target& target)
 
 void DeleteSelectedRecords(CDbFrame& frame)
 {
-    frame.List().EndEdit(true); // it may be in one of them
+    if (!frame.StoreCells()) return; // they may be in one of these
     const std::vector<DbRecord> records = frame.List().SelectedRecords();
     const QString question = records.size() == 1 ? glossan_string("ids_dbdeleterecord")
                                                  : glossan_string("ids_deleteitems", {QString::number(records.size())});

@@ -2,10 +2,8 @@
 
 #include "platform/glossan/glossan.h"
 
-#include <QAbstractEventDispatcher>
-#include <QApplication>
+#include <QCoreApplication>
 #include <QDialogButtonBox>
-#include <QKeyEvent>
 #include <QLabel>
 #include <QProgressBar>
 #include <QPushButton>
@@ -17,7 +15,7 @@
 using namespace Qt::StringLiterals;
 
 namespace {
-constexpr int kShowDelayMs = 400, kTypingDelayMs = 3000;
+constexpr int kShowDelayMs = 400;
 constexpr int kRefreshMs = 50;
 int waits = 0; // one may begin inside another
 } // namespace
@@ -47,18 +45,6 @@ CProgressDlg::CProgressDlg(QWidget* parent, const QString& what, std::shared_ptr
     m_timer->start(kRefreshMs);
 }
 
-CProgressDlg::~CProgressDlg()
-{
-    if (m_typed.empty()) return;
-    // Once the caller has shown the result, which they may be about.
-    QWidget* window = parentWidget()->window();
-    const auto deliver = [window, keys = std::make_shared<decltype(m_typed)>(std::move(m_typed))] {
-        for (const auto& key : *keys)
-            if (QWidget* typedIn = window->focusWidget()) QCoreApplication::sendEvent(typedIn, key.get());
-    };
-    QMetaObject::invokeMethod(window, deliver, Qt::QueuedConnection);
-}
-
 void CProgressDlg::SetText(const QString& what)
 {
     if (!m_progress->IsCancelled()) m_what->setText(what);
@@ -71,47 +57,6 @@ void CProgressDlg::ForbidCancel()
     setWindowFlag(Qt::WindowCloseButtonHint, false);
 }
 
-void CProgressDlg::LetUserType()
-{
-    m_isUserTyping = true;
-    m_buttons->button(QDialogButtonBox::Cancel)->setFocusPolicy(Qt::NoFocus); // Tab is meant for the next cell
-}
-
-bool CProgressDlg::event(QEvent* event)
-{
-    const bool isKey = event->type() == QEvent::KeyPress && m_isUserTyping; // which the first events come before
-    if (!isKey || static_cast<QKeyEvent*>(event)->key() == Qt::Key_Escape) return QDialog::event(event);
-    m_typed.emplace_back(event->clone());
-    return true;
-}
-
-// Those that were held back until now, Qt only finds when it is woken.
-void CProgressDlg::DeliverHeldInput()
-{
-    QAbstractEventDispatcher::instance()->wakeUp();
-    QCoreApplication::processEvents();
-}
-
-bool CProgressDlg::eventFilter(QObject*, QEvent* event)
-{
-    m_hasSeenKey |= event->type() == QEvent::KeyPress;
-    return false;
-}
-
-// Until the desktop has given it the keys, those that are typed are lost. So it doesn't come while the user is typing.
-void CProgressDlg::Appear()
-{
-    if (m_isUserTyping) {
-        const QSignalBlocker noRefresh(m_timer);
-        qApp->installEventFilter(this);
-        DeliverHeldInput();
-        qApp->removeEventFilter(this);
-        m_since.restart();
-        if (std::exchange(m_hasSeenKey, false)) return;
-    }
-    if (m_timer->isActive()) show();
-}
-
 void CProgressDlg::Refresh()
 {
     emit Polling();
@@ -121,7 +66,7 @@ void CProgressDlg::Refresh()
     m_bar->setValue(int(fraction * 100));
     // A message that has come since would lie below this dialog, and couldn't be closed.
     const bool isInFront = QThread::currentThread()->loopLevel() <= m_loopLevel;
-    if (!isVisible() && isInFront && m_since.elapsed() >= (m_isUserTyping ? kTypingDelayMs : kShowDelayMs)) Appear();
+    if (!isVisible() && isInFront && m_since.elapsed() >= kShowDelayMs) show();
 }
 
 void CProgressDlg::Finish()

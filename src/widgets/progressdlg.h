@@ -17,19 +17,16 @@ class CProgressDlg : public QDialog {
 public:
     CProgressDlg(QWidget* parent, const QString& what,
                  std::shared_ptr<Progress> progress = std::make_shared<Progress>());
-    ~CProgressDlg() override;
 
     Progress& GetProgress() const { return *m_progress; }
     void SetText(const QString& what);
     void ForbidCancel(); // for work whose data would be lost
-    void LetUserType();  // where he goes on in the window behind: it appears in a pause, and his keys wait for theirs
     void Finish();
     void reject() override; // cancels the work; the dialog stays until that has ended
 
     // Returns once done() is true. Windows go on painting meanwhile; mouse and keys reach only this dialog.
     void WaitUntil(const std::function<bool()>& done);
-    static bool IsWaiting();        // somewhere on the stack
-    static void DeliverHeldInput(); // before a message shows: else Qt drops what is meant for the window behind
+    static bool IsWaiting(); // somewhere on the stack
 
     // Runs work(progress) as a job and waits for it. Gives its value, or throws what it threw: Cancelled after Cancel.
     template <class Work> auto Run(JobRunner& jobs, Work work)
@@ -48,14 +45,9 @@ public:
 signals:
     void Polling(); // before each refresh: for work whose progress has to be fetched
 
-protected:
-    bool event(QEvent* event) override;
-    bool eventFilter(QObject* watched, QEvent* event) override;
-
 private:
     void RunJob(JobRunner& jobs, std::function<void(Progress&)> work);
     void Refresh();
-    void Appear();
 
     std::shared_ptr<Progress> m_progress;
     QLabel* m_what;
@@ -65,9 +57,6 @@ private:
     QElapsedTimer m_since;
     const int m_loopLevel; // of the event loops, when the work began
     bool m_cancellable = true;
-    bool m_isUserTyping = false;
-    bool m_hasSeenKey = false;
-    std::vector<std::unique_ptr<QEvent>> m_typed; // while it was shown
 };
 
 // A single job behind a progress dialog of its own.

@@ -128,6 +128,7 @@ TEST_P(DbWindow, CellsAreEditedInPlace)
         SCOPED_TRACE(row.shown.toStdString());
         EditCell(0, row.column, row.typed);
         EXPECT_EQ(TakeFailures().toStdString(), row.refusal);
+        if (*row.refusal) QTest::keyClick(List().Editor(), Qt::Key_Escape); // else it stays there
         EXPECT_EQ(Cells(row.column), row.shown);
         Do(Refresh);
         EXPECT_EQ(Cells(row.column), row.shown);
@@ -166,8 +167,10 @@ TEST_P(DbWindow, ATextThatCantBeStoredStaysInItsCell)
     FieldOf<QComboBox>(Frame(), u"findText"_s).setFocus();
     Settle();
     Do(Refresh);
-    m_agrees = false;
+    EXPECT_EQ(Cells(3), u"7x|2"_s);
     ClickCell(1, 4);
+    EXPECT_EQ(typed(), u"b"_s);
+    ClickCell(0, 3);
     EXPECT_EQ(typed(), u"7x"_s);
     EXPECT_EQ(TakeFailures(), QString()) << "nobody has sent it again";
 
@@ -181,32 +184,33 @@ TEST_P(DbWindow, ATextThatCantBeStoredStaysInItsCell)
 
     EditCell(0, 3, u"6x"_s);
     EXPECT_EQ(TakeFailures(), u"ids_integerinvalid"_s);
-    m_agrees = false;
-    Find(u"Note"_s, u"b"_s);
-    ClickCell(0, 4);
-    EXPECT_EQ(typed(), u"nothing"_s) << "there is one on another page";
+    Find(u"Note"_s, u"b"_s); // it is on another page then
+    EXPECT_EQ(typed(), u"nothing"_s);
     Find(u"Note"_s, {});
-    EXPECT_EQ(typed(), u"6x"_s);
-    ClickCell(1, 0); // which is no question: a number of a record can't be edited
+    EXPECT_EQ(Cells(3), u"6x|2"_s);
+    ClickCell(1, 0);
     EXPECT_EQ(List().SelectedRecords().size(), 1u);
     QTest::keyClick(&List(), Qt::Key_Up);
     EXPECT_EQ(List().CurrentRow(), 0);
-    m_agrees = true;
-    ClickCell(1, 4);
-    EXPECT_EQ(typed(), u"b"_s) << "what is typed next goes into the cell that was clicked";
-    EditCell(1, 3, u"8x"_s);
+    ClickCell(0, 3);
     QTest::keyClick(List().Editor(), Qt::Key_Escape);
     Do(Refresh);
     EXPECT_EQ(typed(), u"nothing"_s);
+    EXPECT_EQ(Cells(3), u"7|2"_s);
     EditCell(1, 3, u"9x"_s);
-    EXPECT_EQ(TakeFailures(), u"ids_integerinvalid ids_integerinvalid"_s);
+    EXPECT_EQ(TakeFailures(), u"ids_integerinvalid"_s);
+    EXPECT_EQ(m_questions, QStringList());
+    m_agrees = false;
+    EXPECT_FALSE(m_shell.CloseWindow(&Frame()));
+    m_agrees = true;
     EXPECT_TRUE(m_shell.CloseWindow(&Frame()));
+    EXPECT_EQ(m_questions.size(), 2);
     EXPECT_EQ(TakeFailures(), QString());
     EXPECT_EQ(DbReadRecords(Other(), {2}).at(0).values[3], 2);
 }
 
 // Where the server is slow, all that was typed meanwhile comes at once.
-TEST_P(DbWindow, EachTextThatCantBeStoredComesBackUntilItsRecordIsDeleted)
+TEST_P(DbWindow, EachTextThatCantBeStoredStaysUntilItsRecordIsDeleted)
 {
     Create({{.kind = KindSmallInt, .id = u"N"_s}, {.kind = KindSmallInt, .id = u"M"_s}, {.id = u"Note"_s}});
     AddRecords({{{1}, {2}, {u"a"_s}}, {{3}, {4}, {u"b"_s}}});
@@ -221,8 +225,8 @@ TEST_P(DbWindow, EachTextThatCantBeStoredComesBackUntilItsRecordIsDeleted)
     type(u"6x"_s, Qt::Key_Return);
     Settle();
     EXPECT_EQ(TakeFailures(), u"ids_integerinvalid ids_integerinvalid"_s);
-    for ([[maybe_unused]] const int cell : {4, 3}) {
-        ASSERT_TRUE(List().Editor());
+    for (const int column : {4, 3}) {
+        ClickCell(0, column);
         type({}, Qt::Key_Backspace);
         type({}, Qt::Key_Return);
         Settle();
@@ -237,14 +241,11 @@ TEST_P(DbWindow, EachTextThatCantBeStoredComesBackUntilItsRecordIsDeleted)
     EXPECT_EQ(TakeFailures(), u"ids_integerinvalid ids_integerinvalid"_s);
     List().SelectRow(1);
     Do(DeleteRecords);
-    ASSERT_TRUE(List().Editor()) << "the first record has one, too";
+    EXPECT_EQ(List().Entries().size(), 1u);
     List().SelectRow(0);
     Do(DeleteRecords);
     AddRecords({{{1}, {2}, {u"a"_s}}});
-    m_questions.clear();
-    ClickCell(0, 5);
-    EXPECT_TRUE(List().Editor());
-    EXPECT_EQ(m_questions, QStringList());
+    EXPECT_EQ(List().Entries().size(), 0u);
 }
 
 TEST_P(DbWindow, ATextThatLostItsConnectionIsThereAfterConnecting)
@@ -254,15 +255,24 @@ TEST_P(DbWindow, ATextThatLostItsConnectionIsThereAfterConnecting)
     AddRecords({{{u"a"_s}}});
     relay.Freeze(1);
     {
-        m_database.Session().SetCancelTimeout(50);
-        const WithDialogs<CProgressDlg> cancel([&](CProgressDlg& dialog) {
-            if (relay.HoldsSomething()) dialog.reject();
-        });
-        EditCell(0, 3, u"typed"_s);
+        m_database.Session().Queue().SetCancelTimeout(50);
+        const auto refreshAndCancel = [&] {
+            ::Run(*m_table.Find({CommandOwner::App, Refresh}), Front());
+            auto* cancel = Frame().findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Cancel);
+            ASSERT_TRUE(WaitUntil([&] { return cancel->isVisible() && relay.HoldsSomething(); }));
+            cancel->click();
+            Settle();
+            EXPECT_FALSE(cancel->isVisible());
+        };
+        ClickCell(0, 3);
+        EnterValue(*List().Editor(), u"typed"_s);
+        QTest::keyClick(List().Editor(), Qt::Key_Return);
+        refreshAndCancel();
         EXPECT_EQ(TakeFailures(), u"ids_dbnoanswer"_s);
         ASSERT_TRUE(List().Editor());
         QTest::keyClick(List().Editor(), Qt::Key_Return); // which connects first
-        Settle();
+        refreshAndCancel();
+        EXPECT_EQ(TakeFailures(), QString());
         EXPECT_TRUE(List().Editor());
     }
     relay.Thaw();
@@ -272,11 +282,12 @@ TEST_P(DbWindow, ATextThatLostItsConnectionIsThereAfterConnecting)
         dialog.findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Ok)->click();
     });
     Do(Connect);
-    ASSERT_TRUE(List().Editor()) << TakeFailures().toStdString();
-    EXPECT_EQ(Cells(3), u"a"_s);
+    EXPECT_EQ(Cells(3), u"typed"_s) << TakeFailures().toStdString();
+    EXPECT_EQ(DbReadRecords(Other(), {1}).at(0).values[3], u"a"_s);
+    ClickCell(0, 3);
     QTest::keyClick(List().Editor(), Qt::Key_Return);
     Settle();
-    EXPECT_EQ(Cells(3), u"typed"_s);
+    EXPECT_EQ(DbReadRecords(Other(), {1}).at(0).values[3], u"typed"_s);
 }
 
 TEST_P(DbWindow, TheKeysDoInTheListWhatAClickAndADoubleClickDo)
@@ -359,13 +370,12 @@ TEST_P(DbWindow, TabGoesOnInTheNextCellThatCanBeEdited)
     List().activateWindow(); // which a real desktop doesn't take away for a calendar
     EXPECT_EQ(Cells(5), today + u'|' + today);
     for (const int row : {0, 1}) {
-        const QString before = Cells(5);
         ClickCell(row, 5);
         type(u"2026-02-30"_s, Qt::Key_Return); // no such day
         QTest::keyClick(List().Editor(), Qt::Key_Delete);
         type({}, Qt::Key_Return); // and none at all
         EXPECT_EQ(TakeFailures(), u"ids_inputv ids_inputv"_s);
-        EXPECT_EQ(Cells(5), before);
+        EXPECT_EQ(DbReadRecords(Other(), {row + 1}).at(0).values[6], QDate::currentDate());
         type(u"2026-02-2%1"_s.arg(row), Qt::Key_Return);
     }
     EXPECT_EQ(Cells(5), u"2026-02-20|2026-02-21"_s);
@@ -411,24 +421,63 @@ TEST_P(DbWindow, TheNextCellStaysOpenWhateverBecomesOfTheLast)
     EXPECT_EQ(TakeFailures(), QString());
 }
 
-TEST_P(DbWindow, TheNextCellTakesTheKeysWhileASlowServerStoresTheLast)
+// What he does after that comes after it, behind a progress dialog.
+TEST_P(DbWindow, TheUserGoesOnWhileASlowServerStoresCells)
 {
     Create({{.id = u"Note"_s}});
     AddRecords({{{u"a"_s}}, {{u"b"_s}}});
-    List().activateWindow();
-    ASSERT_TRUE(QTest::qWaitForWindowActive(&List()));
-    ClickCell(0, 3);
-    QTest::keyClicks(List().Editor(), u"!"_s);
-    std::optional<DbTransaction> locking(std::in_place, Other().Connection());
-    Other().Connection().Execute({u"UPDATE TBMAINZY SET CIMAGE = 'x'"_s});
-    const WithDialogs<CProgressDlg> server([&](CProgressDlg& dialog) {
-        if (!locking || !dialog.isActiveWindow()) return;                 // it has taken the focus from the cell
-        for (const Qt::Key key : {Qt::Key_C, Qt::Key_Tab, Qt::Key_Space}) // which press no Cancel
-            QTest::keyClick(dialog.windowHandle(), key);
+    int waits = 0;
+    std::optional<DbTransaction> locking;
+    const WithDialogs<CProgressDlg> server([&](CProgressDlg&) {
+        ++waits;
         locking.reset();
     });
-    ClickCell(1, 3);
-    EXPECT_EQ(Cells(3), u"a!|bc"_s);
+    const auto typeWhileLocked = [&](const QString& first, const QString& second) {
+        List().activateWindow(); // the progress dialog had the keys
+        ASSERT_TRUE(QTest::qWaitForWindowActive(&List()));
+        ClickCell(0, 3);
+        locking.emplace(Other().Connection());
+        Other().Connection().Execute({u"UPDATE TBMAINZY SET CIMAGE = 'x'"_s});
+        QTest::keyClicks(List().Editor(), first);
+        QTest::keyClick(List().Editor(), Qt::Key_Tab);
+        QTest::qWait(600); // a progress dialog would have come
+        QTest::keyClicks(List().Editor(), second);
+        QTest::keyClick(List().Editor(), Qt::Key_Return);
+    };
+    typeWhileLocked(u"!"_s, u"c"_s);
+    EXPECT_EQ(Cells(3), u"a!|c"_s);
+    EXPECT_EQ(waits, 0);
+    List().SelectRow(1);
+    Do(DeleteRecords);
+    EXPECT_EQ(Cells(3), u"a!"_s);
+    EXPECT_GT(waits, 0);
+
+    AddRecords({{{u"d"_s}}});
+    typeWhileLocked(u"?"_s, u"e"_s);
+    ::Run(*m_table.Find({CommandOwner::App, Disconnect}), Front());
+    EXPECT_FALSE(CurrentDbFrame(m_shell));
+    const std::vector<DbRecord> stored = DbReadRecords(Other(), {1, 3});
+    EXPECT_EQ(stored.at(0).values[3].toString() + stored.at(1).values[3].toString(), u"a!?e"_s);
+    EXPECT_EQ(TakeFailures(), QString());
+}
+
+TEST_P(DbWindow, WhatIsTypedBelongsToTheRecordThatWasClicked)
+{
+    Relay relay(m_server.Settings().server);
+    Create({{.id = u"Note"_s}}, relay.Address());
+    AddRecords({{{u"b"_s}}, {{u"a"_s}}});
+    relay.Freeze();
+    QTest::mouseClick(List().header()->viewport(), Qt::LeftButton, {}, HeaderCentre(3));
+    ProcessPostedEvents();
+    QTest::mouseClick(List().viewport(), Qt::LeftButton, {}, CellCentre(0, 3));
+    relay.Thaw();
+    Settle();
+    EXPECT_EQ(Cells(3), u"a|b"_s);
+    ASSERT_TRUE(List().Editor());
+    QTest::keyClicks(List().Editor(), u"!"_s);
+    QTest::keyClick(List().Editor(), Qt::Key_Return);
+    Settle();
+    EXPECT_EQ(Cells(3), u"a|b!"_s);
 }
 
 TEST_P(DbWindow, ACellOpensWithWhatWasEnteredWhileASlowServerStoresIt)
@@ -545,7 +594,7 @@ TEST_P(DbWindow, AClickIntoACellAndAwayWritesNothing)
     DbDeleteRecords(Other(), DbReadRecords(Other(), {2}));
     EditCell(1, 3, u"7"_s);
     EXPECT_EQ(TakeFailures(), u"ids_dbgone"_s);
-    EXPECT_NE(List().topLevelItem(1)->text(3), u"7"_s);
+    EXPECT_TRUE(List().Entries().at(0).isRefused);
 }
 
 TEST_P(DbWindow, WidthOrderAndChoiceOfColumnsAreKept)

@@ -107,7 +107,7 @@ protected:
     void Settle()
     {
         ProcessPostedEvents();
-        ASSERT_TRUE(WaitUntil([this] { return !CurrentDbFrame(m_shell) || !Frame().HasPostedWork(); }));
+        ASSERT_TRUE(WaitUntil([this] { return m_database.Session().Queue().IsEmpty(); }));
     }
     QString TakeFailures() { return std::exchange(m_shell.failures, {}).join(u' '); }
 

@@ -194,7 +194,7 @@ TEST_P(SessionOnServer, CancelEndsTheWaitForALockedRecord)
     {
         const DbTransaction locking(other->Connection());
         other->Connection().Execute({u"UPDATE TBMAINZY SET CIMAGE = 'x'"_s});
-        session.SetCancelTimeout(40000);
+        session.Queue().SetCancelTimeout(40000);
         const WithDialogs<CProgressDlg> cancel(&CProgressDlg::reject);
         EXPECT_THROW(WriteSmall(1), Cancelled);
     }
@@ -209,7 +209,7 @@ TEST(DbSessionNew, CancelLeavesNoTables)
     TestServices test;
     QWidget window;
     DbSession session(test.services);
-    session.SetCancelTimeout(40000);
+    session.Queue().SetCancelTimeout(40000);
     const DbSettings settings = TestDb(FamilyPostgreSql).Settings();
     const std::shared_ptr<CDb> other = OpenNewDb(settings);
     {
@@ -237,7 +237,7 @@ TEST_P(SessionOnServer, AServerThatDoesNotAnswerIsGivenUp)
     }
     relay->Freeze(1);
     {
-        session.SetCancelTimeout(50);
+        session.Queue().SetCancelTimeout(50);
         const WithDialogs<CProgressDlg> cancel([&](CProgressDlg& dialog) {
             if (relay->HoldsSomething()) dialog.reject();
         });

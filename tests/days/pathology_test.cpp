@@ -136,7 +136,7 @@ protected:
     {
         WaitFor("the records", [&] {
             const CDbFrame* records = CurrentDbFrame(Frame());
-            return records && !records->HasPostedWork() && records->List().topLevelItemCount() == count;
+            return records && records->Session().Queue().IsEmpty() && records->List().topLevelItemCount() == count;
         });
     }
 

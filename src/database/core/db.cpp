@@ -104,6 +104,7 @@ bool CDb::IsOpen() const
 
 bool CDb::Answers()
 {
+    if (!IsOpen()) return false; // one that was given up may still be in use
     try {
         DbQueryInt(*m_connection, {u"SELECT COUNT(*) FROM TBCFGPZ"_s});
     } catch (const CDBException&) { // seen by IsOpen

@@ -31,6 +31,11 @@ struct DbResult {
 };
 DbResult DbFindRecords(CDb& db, const DbQuery& query);
 
+struct DbCell {
+    int recordId;
+    QString columnId;
+    bool operator==(const DbCell&) const = default;
+};
 struct DbRecord {
     int id = 0;
     QVariantList values;   // one for each of CDb::Columns, hidden or not
