@@ -30,7 +30,8 @@ public:
     void OnOptionsChanged();                             // the decimals or the mode of searching
     void OnColumnsChanged();                             // how they are shown; the table itself is the same
     void OnDisconnecting() { m_isDisconnecting = true; } // it closes next, whatever is in its cells
-    void OnDestroy();                                    // it has been closed
+    bool IsDisconnecting() const { return m_isDisconnecting; }
+    void OnDestroy();  // it has been closed
     bool StoreCells(); // waits until the server has what was entered; false when the user has cancelled that
     // Changes a cell, and shows its new value, which change(db, known) gives. known: what it shows now.
     void ChangeCell(int recordId, int column, const QVariant& known,

@@ -16,6 +16,7 @@
 #include <QScopeGuard>
 #include <QSignalSpy>
 #include <qpa/qwindowsysteminterface.h>
+#include <random>
 
 using namespace Qt::StringLiterals;
 
@@ -205,6 +206,8 @@ TEST_P(DbWindow, ATextThatCantBeStoredStaysInItsCell)
     m_agrees = true;
     EXPECT_TRUE(m_shell.CloseWindow(&Frame()));
     EXPECT_EQ(m_questions.size(), 2);
+    Do(Connect);
+    EXPECT_TRUE(List().Entries().empty());
     EXPECT_EQ(TakeFailures(), QString());
     EXPECT_EQ(DbReadRecords(Other(), {2}).at(0).values[3], 2);
 }
@@ -461,23 +464,77 @@ TEST_P(DbWindow, TheUserGoesOnWhileASlowServerStoresCells)
     EXPECT_EQ(TakeFailures(), QString());
 }
 
-TEST_P(DbWindow, WhatIsTypedBelongsToTheRecordThatWasClicked)
+TEST_P(DbWindow, TextsReachTheRecordsThatWereClickedWhateverComesBetween)
 {
     Relay relay(m_server.Settings().server);
-    Create({{.id = u"Note"_s}}, relay.Address());
-    AddRecords({{{u"b"_s}}, {{u"a"_s}}});
-    relay.Freeze();
-    QTest::mouseClick(List().header()->viewport(), Qt::LeftButton, {}, HeaderCentre(3));
-    ProcessPostedEvents();
-    QTest::mouseClick(List().viewport(), Qt::LeftButton, {}, CellCentre(0, 3));
+    Create({{.id = u"A"_s}, {.id = u"B"_s}}, relay.Address());
+    std::vector<std::vector<DbCellValue>> records;
+    for (int i = 0; i < 20; ++i)
+        records.push_back({{QString::number(i * 7 % 20)}, {QString::number(i * 3 % 20)}});
+    AddRecords(records);
+    List().activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&List()));
+
+    std::mt19937 random(GetParam());
+    const auto pick = [&](int count) { return int(random() % count); };
+    const auto pause = [&] { // in which the server answers, or not
+        if (pick(4) == 0) relay.Freeze(pick(10) - 1);
+        QTest::qWait(pick(20));
+    };
+    std::map<std::pair<int, int>, QString> typed;
+    for (int step = 0; step < 100; ++step, pause()) {
+        const char* const pages[] = {"first", "previous", "next", "last"};
+        if (const int action = pick(10); action == 0) {
+            ::Run(*m_table.Find({CommandOwner::App, Refresh}), Front());
+        } else if (action == 1) {
+            QTest::mouseClick(List().header()->viewport(), Qt::LeftButton, {}, HeaderCentre(3 + pick(2)));
+        } else if (action == 2) {
+            FieldOf<QToolButton>(Frame(), QLatin1String(pages[pick(4)])).click();
+        } else if (action == 3) {
+            m_shell.Window()->resize(1200, 250 + pick(200));
+        } else {
+            const int row = pick(List().topLevelItemCount()), column = 3 + pick(2);
+            QTest::mouseClick(List().viewport(), Qt::LeftButton, {}, CellCentre(row, column));
+            QString& text = typed[{List().topLevelItem(row)->text(0).toInt(), column}];
+            auto* editor = qobject_cast<QLineEdit*>(List().Editor());
+            ASSERT_TRUE(editor);
+            text = editor->text();
+            for (int letter = 0; letter < 3; ++letter, pause()) {
+                ASSERT_EQ(QApplication::focusWidget(), editor);
+                text += QLatin1Char(char('a' + pick(26)));
+                QTest::keyClicks(editor, text.last(1));
+            }
+            if (const int end = pick(3); end > 0) QTest::keyClick(editor, end == 1 ? Qt::Key_Return : Qt::Key_Tab);
+        }
+    }
     relay.Thaw();
+    List().EndEdit();
     Settle();
-    EXPECT_EQ(Cells(3), u"a|b"_s);
-    ASSERT_TRUE(List().Editor());
+    for (const auto& [cell, text] : typed)
+        EXPECT_EQ(DbReadRecords(Other(), {cell.first}).at(0).values[cell.second], text) << cell.first;
+    EXPECT_TRUE(List().Entries().empty());
+    EXPECT_EQ(m_questions, QStringList());
+    EXPECT_EQ(TakeFailures(), QString());
+}
+
+TEST_P(DbWindow, WhatWasEnteredIsStoredWhenTheProgramIsTerminated)
+{
+    Create({{.id = u"Note"_s}});
+    AddRecords({{{u"a"_s}}, {{u"b"_s}}});
+    std::optional<DbTransaction> locking(std::in_place, Other().Connection());
+    Other().Connection().Execute({u"UPDATE TBMAINZY SET CIMAGE = 'x'"_s});
+    ClickCell(0, 3);
     QTest::keyClicks(List().Editor(), u"!"_s);
-    QTest::keyClick(List().Editor(), Qt::Key_Return);
-    Settle();
-    EXPECT_EQ(Cells(3), u"a|b!"_s);
+    QTest::keyClick(List().Editor(), Qt::Key_Tab);
+    QTest::keyClicks(List().Editor(), u"?"_s);
+    std::thread others([&] {
+        std::this_thread::sleep_for(std::chrono::milliseconds(300));
+        locking.reset();
+    });
+    m_database.End(m_shell);
+    others.join();
+    const std::vector<DbRecord> stored = DbReadRecords(Other(), {1, 2});
+    EXPECT_EQ(stored.at(0).values[3].toString() + stored.at(1).values[3].toString(), u"a!?"_s);
 }
 
 TEST_P(DbWindow, ACellOpensWithWhatWasEnteredWhileASlowServerStoresIt)
