@@ -73,6 +73,13 @@ int MulDiv(int a, int b, int c)
     return result == int(result) ? int(result) : -1;
 }
 
+int FullYear(int twoDigits)
+{
+    constexpr int kYearsAhead = 20;
+    const int year = 2000 + twoDigits;
+    return year > QDate::currentDate().year() + kYearsAhead ? year - 100 : year;
+}
+
 QString FormatTimestamp(int pattern, const QDateTime& time)
 {
     static const char* const formats[] = {"yyMMddHHmmss", "yyyyMMddHHmmss", "yy-MM-dd-HH-mm-ss", "yyyy-MM-dd-HH-mm-ss",

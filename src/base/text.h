@@ -20,6 +20,8 @@ QString BytesToText(int64_t bytes);              // "12.4 MB"
 // a x b / c without overflow, halves rounded away from zero; -1 when c is 0 or the result doesn't fit.
 int MulDiv(int a, int b, int c);
 
+int FullYear(int twoDigits); // 26 is 2026, and 65 is 1965
+
 // The time stamps of file names. 0 yymmddHHMMSS, 1 yyyymmddHHMMSS, 2 and 3 the same with "-" between the fields,
 // 4 as 1 with milliseconds, others as 3 with "-" and milliseconds.
 QString FormatTimestamp(int pattern, const QDateTime& time = QDateTime::currentDateTime());

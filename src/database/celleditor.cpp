@@ -3,6 +3,7 @@
 #include "base/failure.h"
 #include "database/core/timerange.h"
 #include "platform/glossan/glossan.h"
+#include "widgets/numedit.h"
 #include "widgets/timefield.h"
 
 #include <QComboBox>
@@ -54,6 +55,7 @@ QWidget* MakeChoiceEditor(const ColumnConfig& column, const QString& text)
     editor->setInsertPolicy(QComboBox::NoInsert);
     editor->setCompleter(nullptr); // it would turn "Re" into "red"
     editor->setEditText(text);
+    if (IsNumericKind(column.kind)) SelectAllByDoubleClick(editor->lineEdit());
     return editor;
 }
 
@@ -64,7 +66,9 @@ QWidget* MakeCellEditor(const ColumnConfig& column, const QVariant& value, const
     if (IsDateKind(column.kind)) return MakeDateEditor(column.kind, value, datePattern);
     if (column.kind == KindBool) return MakeBoolEditor(value);
     if (!column.valueList.isEmpty()) return MakeChoiceEditor(column, value.toString());
-    return new QLineEdit(value.toString());
+    auto* editor = new QLineEdit(value.toString());
+    if (IsNumericKind(column.kind)) SelectAllByDoubleClick(editor);
+    return editor;
 }
 
 QVariant GetEditorValue(QWidget& editor, ColumnKind kind)

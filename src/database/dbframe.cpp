@@ -8,6 +8,7 @@
 #include "database/recordcommands.h"
 #include "database/storedimages.h"
 #include "platform/glossan/glossan.h"
+#include "platform/glossan/shortlist.h"
 #include "view/shell.h"
 #include "widgets/messages.h"
 
@@ -154,8 +155,9 @@ bool CDbFrame::CanClose()
 {
     if (m_session.Queue().IsHeld()) return false;
     StoreCells();
-    return m_isDisconnecting || m_list->Entries().empty() ||
-           AskYesNo(this, glossan_string("ids_dbgiveup"), DefaultAnswer::No);
+    if (m_isDisconnecting || m_list->Entries().empty()) return true;
+    const QString entries = ShortList(m_list->DescribeEntries()).join(u'\n');
+    return AskYesNo(this, glossan_string("ids_dbgiveup", {entries}), DefaultAnswer::No);
 }
 
 bool CDbFrame::StoreCells()

@@ -36,7 +36,12 @@ public:
 
     void paint(QPainter* painter, const QStyleOptionViewItem& option, const QModelIndex& index) const override
     {
-        QStyledItemDelegate::paint(painter, option, index);
+        QStyleOptionViewItem own = option;
+        if (index.data(Qt::ForegroundRole).isValid()) { // its colour tells something, also in a selected record
+            painter->fillRect(option.rect, option.palette.base());
+            own.state &= ~QStyle::State_Selected;
+        }
+        QStyledItemDelegate::paint(painter, own, index);
         QColor line = option.palette.color(QPalette::Text);
         line.setAlphaF(0.12f);
         const QRect cell = option.rect;
@@ -154,6 +159,7 @@ void CDbListCtrl::resizeEvent(QResizeEvent* event)
     CListCtrlCy::resizeEvent(event);
     if (width() != m_laidOutWidth) ApplyColumnWidths();
     if (std::exchange(m_laidOutRows, RowsPerPage()) != RowsPerPage()) emit RowsPerPageChanged();
+    if (m_editor) scrollTo(m_editedCell);
 }
 
 // ---- Rows
@@ -232,10 +238,7 @@ void CDbListCtrl::ShowText(const DbCell& cell, const QString& text, const QBrush
 
 void CDbListCtrl::ShowEntry(const Entry& entry)
 {
-    const ColumnConfig& config = m_columns[FindColumnById(m_columns, entry.cell.columnId)];
-    const bool isText = IsTypedKind(config.kind) || IsNoDate(config.kind, entry.entered);
-    ShowText(entry.cell, isText ? entry.entered.toString() : GetDbCellText(config, entry.entered, m_formats),
-             entry.isRefused ? Qt::red : palette().placeholderText());
+    ShowText(entry.cell, TextOf(entry), entry.isRefused ? Qt::red : palette().placeholderText());
 }
 
 const DbRecord* CDbListCtrl::FindRecord(int id) const
@@ -431,6 +434,24 @@ const CDbListCtrl::Entry* CDbListCtrl::FindEntry(const DbCell& cell) const
 {
     const auto entry = std::ranges::find(m_entries, cell, &Entry::cell);
     return entry == m_entries.end() ? nullptr : &*entry;
+}
+
+QString CDbListCtrl::TextOf(const Entry& entry) const
+{
+    const ColumnConfig& config = m_columns[FindColumnById(m_columns, entry.cell.columnId)];
+    const bool isText = IsTypedKind(config.kind) || IsNoDate(config.kind, entry.entered);
+    return isText ? entry.entered.toString() : GetDbCellText(config, entry.entered, m_formats);
+}
+
+QStringList CDbListCtrl::DescribeEntries() const
+{
+    constexpr int kLongest = 60;
+    QStringList texts;
+    for (const Entry& entry : m_entries)
+        texts << u"%1 %2, %3: %4"_s.arg(m_columns[kIdColumn].caption, QString::number(entry.cell.recordId),
+                                        m_columns[FindColumnById(m_columns, entry.cell.columnId)].caption,
+                                        TextOf(entry).left(kLongest));
+    return texts;
 }
 
 void CDbListCtrl::Forget(const DbCell& cell)

@@ -37,6 +37,7 @@ public:
         bool isRefused = false;
     };
     const std::vector<Entry>& Entries() const { return m_entries; }
+    QStringList DescribeEntries() const;                 // for a question
     const Entry* FindEntry(const DbCell& cell) const;    // null: there is none
     void TakeEntries(const std::vector<Entry>& entries); // which an earlier list has left
     // What is entered there since then stays.
@@ -91,6 +92,7 @@ private:
     void Enter(const DbCell& cell, const QVariant& entered);
     void Forget(const DbCell& cell);
     void ShowText(const DbCell& cell, const QString& text, const QBrush& colour);
+    QString TextOf(const Entry& entry) const;
     void ShowEntry(const Entry& entry);
 
     ColumnList m_columns;

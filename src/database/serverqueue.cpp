@@ -6,6 +6,8 @@
 #include "widgets/messages.h"
 #include "widgets/progressdlg.h"
 
+#include <QGuiApplication>
+#include <QScopeGuard>
 #include <QScopedValueRollback>
 
 namespace {
@@ -124,61 +126,67 @@ void ServerQueue::Deliver(const std::exception_ptr& error)
 void ServerQueue::Run(QWidget* parent, const std::function<void(Done)>& start)
 {
     if (m_state == State::Waiting) throw Failure("ids_dbbusy");
-    if (IsEnding() || !Finish(parent)) throw Cancelled();
     const auto error = std::make_shared<std::exception_ptr>();
-    {
-        const QScopedValueRollback inStep(m_state, State::InStep);
+    Wait(parent, [&](CProgressDlg& dialog) {
+        if (IsEnding() || dialog.GetProgress().IsCancelled()) throw Cancelled();
         start([error](const std::exception_ptr& thrown) { *error = thrown; });
         while (m_running)
-            Await(parent);
-    }
-    GoOnLater();
+            Await(dialog);
+    });
     if (*error) std::rethrow_exception(*error);
 }
 
 bool ServerQueue::Finish(QWidget* parent)
 {
-    if (IsHeld()) return true; // in a step, for which all before has come to its end
     bool isCancelled = false;
-    {
-        const QScopedValueRollback inStep(m_state, State::InStep);
-        while (!isCancelled && (m_running || !m_steps.empty()))
-            m_running ? void(isCancelled = !Await(parent)) : DoNext();
-    }
-    GoOnLater();
+    Wait(parent, [&](CProgressDlg& dialog) { isCancelled = dialog.GetProgress().IsCancelled(); });
     return !isCancelled;
 }
 
 void ServerQueue::Cancel(QWidget* parent)
 {
     if (IsHeld() || !m_running) return;
-    {
-        const QScopedValueRollback inStep(m_state, State::InStep);
-        Await(parent, true);
-    }
+    CProgressDlg dialog(parent, {});
+    dialog.reject();
+    const QScopedValueRollback inStep(m_state, State::InStep);
+    Await(dialog);
     GoOnLater();
 }
 
-// False when the call has been left.
-bool ServerQueue::Await(QWidget* parent, bool isCancelled)
+// One dialog for all that the user waits for, or it would come and go. In a step, what was posted before is done.
+void ServerQueue::Wait(QWidget* parent, const std::function<void(CProgressDlg&)>& last)
+{
+    constexpr std::chrono::milliseconds kShowDelay(1000), kLeastTime(1500); // it doesn't only flash
+    CProgressDlg dialog(parent, {});
+    dialog.SetDelay(kShowDelay);
+    const QDeadlineTimer leastTime(kLeastTime);
+    const bool isFirst = !IsHeld();
+    const QScopedValueRollback inStep(m_state, State::InStep);
+    const auto goOn = qScopeGuard([this] { GoOnLater(); });
+    while (isFirst && !dialog.GetProgress().IsCancelled() && (m_running || !m_steps.empty()))
+        m_running ? Await(dialog) : DoNext();
+    last(dialog);
+    dialog.WaitUntil(
+        [&] { return !dialog.isVisible() || dialog.GetProgress().IsCancelled() || leastTime.hasExpired(); });
+}
+
+void ServerQueue::Await(CProgressDlg& dialog)
 {
     const std::shared_ptr<Running> running = m_running;
-    bool isLeft = false;
     std::exception_ptr error;
     try {
         const QScopedValueRollback waiting(m_state, State::Waiting);
-        CProgressDlg dialog(parent, glossan_string(running->call.what));
-        if (isCancelled) dialog.reject();
+        QGuiApplication::setOverrideCursor(Qt::BusyCursor);
+        const auto restoreCursor = qScopeGuard(QGuiApplication::restoreOverrideCursor);
+        dialog.SetText(glossan_string(running->call.what));
         dialog.WaitUntil(
             [&] { return running->thread.HasEnded() || dialog.GetProgress().IsCancelled() || m_end.hasExpired(); });
-        isLeft = !running->thread.HasEnded();
-        if (isLeft) Interrupt(*running, dialog);
+        if (!running->thread.HasEnded()) Interrupt(*running, dialog);
         error = running->thread.TakeError();
     } catch (...) {
         error = std::current_exception();
     }
     if (m_running == running) Deliver(error); // else the end of the program came meanwhile, and has done it
-    return !isLeft;
 }
 
 void ServerQueue::Interrupt(const Running& running, CProgressDlg& dialog)

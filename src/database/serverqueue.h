@@ -55,7 +55,8 @@ private:
     void GoOnLater();
     void DoNext();
     void Deliver(const std::exception_ptr& error);
-    bool Await(QWidget* parent, bool isCancelled = false);
+    void Wait(QWidget* parent, const std::function<void(CProgressDlg&)>& last);
+    void Await(CProgressDlg& dialog);
     void Interrupt(const Running& running, CProgressDlg& dialog);
 
     JobRunner& m_jobs;

@@ -43,7 +43,28 @@ int SliderPosition(const CNumEdit* edit, double value)
 {
     return qRound(value / edit->GetDelta());
 }
+
+class DoubleClickFilter : public QObject {
+public:
+    explicit DoubleClickFilter(QLineEdit* field) : QObject(field), m_field(field) {}
+
+    bool eventFilter(QObject*, QEvent* event) override
+    {
+        if (event->type() == QEvent::MouseButtonDblClick) m_isDoubleClick = true;
+        if (event->type() == QEvent::MouseButtonRelease && std::exchange(m_isDoubleClick, false)) m_field->selectAll();
+        return event->type() == QEvent::MouseMove && m_isDoubleClick; // however unsteady the hand
+    }
+
+private:
+    QLineEdit* m_field;
+    bool m_isDoubleClick = false; // until its button is released
+};
 } // namespace
+
+void SelectAllByDoubleClick(QLineEdit* field)
+{
+    field->installEventFilter(new DoubleClickFilter(field));
+}
 
 CNumEdit::CNumEdit(int minimum, int maximum, Policy policy, QWidget* parent)
     : CNumEdit(double(minimum), double(maximum), 0, policy, parent)
@@ -59,7 +80,7 @@ CNumEdit::CNumEdit(double minimum, double maximum, int decimals, Policy policy, 
     LocalizeDecimalKey(this);
     lineEdit()->setLayoutDirection(Qt::LeftToRight); // as numbers are written in all languages, with their unit behind
     SetValue(std::max(minimum, std::min(0.0, maximum)));
-    lineEdit()->installEventFilter(this);
+    SelectAllByDoubleClick(lineEdit());
     connect(lineEdit(), &QLineEdit::textEdited, this, &CNumEdit::OnTextEdited);
     connect(this, &QAbstractSpinBox::editingFinished, this, [this] {
         if (!Refuses()) Commit();
@@ -169,27 +190,14 @@ void CNumEdit::stepBy(int steps)
     emit Stepped();
 }
 
-bool CNumEdit::eventFilter(QObject* watched, QEvent* event)
+// What is typed at the slider replaces the number, and Tab goes on from there.
+bool CNumEdit::eventFilter(QObject* slider, QEvent* event)
 {
-    return watched == lineEdit() ? OnMouse(*event) : OnSliderEvent(*event);
-}
-
-// It selects the whole number, however unsteady the hand. Qt takes what is before the decimal point, or behind it.
-bool CNumEdit::OnMouse(const QEvent& event)
-{
-    if (event.type() == QEvent::MouseButtonDblClick) m_isDoubleClick = true;
-    if (event.type() == QEvent::MouseButtonRelease && std::exchange(m_isDoubleClick, false)) selectAll();
-    return event.type() == QEvent::MouseMove && m_isDoubleClick;
-}
-
-// What is typed there replaces the number, and Tab goes on from there.
-bool CNumEdit::OnSliderEvent(QEvent& event)
-{
-    const auto* key = event.type() == QEvent::KeyPress ? static_cast<QKeyEvent*>(&event) : nullptr;
+    const auto* key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent*>(event) : nullptr;
     const bool isTab = key && (key->key() == Qt::Key_Tab || key->key() == Qt::Key_Backtab);
-    if (!isTab && (!key || key->text().trimmed().isEmpty())) return false;
+    if (!isTab && (!key || key->text().trimmed().isEmpty())) return QAbstractSpinBox::eventFilter(slider, event);
     setFocus();
-    QCoreApplication::sendEvent(this, &event);
+    QCoreApplication::sendEvent(this, event);
     return true; // also where the dialog took it
 }
 

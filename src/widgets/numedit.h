@@ -51,7 +51,7 @@ public:
     QSize sizeHint() const override;
     QSize minimumSizeHint() const override { return sizeHint(); }
     void stepBy(int steps) override;
-    bool eventFilter(QObject* watched, QEvent* event) override;
+    bool eventFilter(QObject* slider, QEvent* event) override;
 
 signals:
     void ValueChanged(double value); // each new valid value: typed, stepped, clamped or set
@@ -64,8 +64,6 @@ protected:
     void focusInEvent(QFocusEvent* event) override;
 
 private:
-    bool OnMouse(const QEvent& event);
-    bool OnSliderEvent(QEvent& event);
     bool Parse(const QString& text, double* value) const;
     bool Refuses() const; // what is typed now
     bool CanGrowIntoRange(const QString& text, double value) const;
@@ -78,7 +76,6 @@ private:
     double m_minimum, m_maximum;
     int m_decimals;
     bool m_whole = false;
-    bool m_isDoubleClick = false; // until its button is released
     Policy m_policy;
     double m_step = 1;
     double m_committed = 0; // the value before the typing began
@@ -87,6 +84,9 @@ private:
     const char* m_notANumberKey = "ids_outofrange";
     QLabel* m_suffix = nullptr;
 };
+
+// For a number in a field of another kind. Qt selects what is before the decimal point, or behind it.
+void SelectAllByDoubleClick(QLineEdit* field);
 
 // A field without spin buttons for any decimal number, such as a length. It refuses other texts with "ids_inputv".
 CNumEdit* MakeRealNumberEdit(const QString& text = {});

@@ -15,7 +15,6 @@
 using namespace Qt::StringLiterals;
 
 namespace {
-constexpr int kShowDelayMs = 400;
 constexpr int kRefreshMs = 50;
 int waits = 0; // one may begin inside another
 } // namespace
@@ -66,7 +65,7 @@ void CProgressDlg::Refresh()
     m_bar->setValue(int(fraction * 100));
     // A message that has come since would lie below this dialog, and couldn't be closed.
     const bool isInFront = QThread::currentThread()->loopLevel() <= m_loopLevel;
-    if (!isVisible() && isInFront && m_since.elapsed() >= kShowDelayMs) show();
+    if (!isVisible() && isInFront && m_since.hasExpired(m_delay.count())) show();
 }
 
 void CProgressDlg::Finish()

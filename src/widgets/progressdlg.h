@@ -20,7 +20,8 @@ public:
 
     Progress& GetProgress() const { return *m_progress; }
     void SetText(const QString& what);
-    void ForbidCancel(); // for work whose data would be lost
+    void SetDelay(std::chrono::milliseconds delay) { m_delay = delay; } // after which it appears
+    void ForbidCancel();                                                // for work whose data would be lost
     void Finish();
     void reject() override; // cancels the work; the dialog stays until that has ended
 
@@ -55,6 +56,7 @@ private:
     QDialogButtonBox* m_buttons;
     QTimer* m_timer;
     QElapsedTimer m_since;
+    std::chrono::milliseconds m_delay{400};
     const int m_loopLevel; // of the event loops, when the work began
     bool m_cancellable = true;
 };

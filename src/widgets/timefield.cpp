@@ -1,5 +1,6 @@
 #include "widgets/timefield.h"
 
+#include "base/text.h"
 #include "widgets/icons.h"
 
 #include <QCalendarWidget>
@@ -46,11 +47,8 @@ QDate ReadDate(QString text, const QString& pattern, int yearBefore)
     if (date.isValid() || pattern.startsWith("yyyy"_L1)) return date;
     text.insert(isMonthFirst ? text.size() - 2 : 0, u"20"_s); // two digits are a year where they can't be a day
     date = read();
-    if ((date.year() - yearBefore) % 100 == 0)
-        date.setDate(yearBefore, date.month(), date.day()); // 65 stays 1965
-    else if (date.year() > QDate::currentDate().year() + 20)
-        date = date.addYears(-100); // and is a new one, too
-    return date;
+    const bool isYearBefore = (date.year() - yearBefore) % 100 == 0; // 24 stays 1924
+    return {isYearBefore ? yearBefore : FullYear(date.year() % 100), date.month(), date.day()};
 }
 
 // The number pad has no colon. hiddenSeconds: where the field doesn't show them.

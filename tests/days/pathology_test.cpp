@@ -5,6 +5,7 @@
 #include "count/resultpane.h"
 #include "database/dbframe.h"
 #include "database/dblistctrl.h"
+#include "database/dbsession.h"
 #include "database/testdb.h"
 #include "files/browser/folderspane.h"
 #include "image/convert.h"

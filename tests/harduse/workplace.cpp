@@ -2,6 +2,7 @@
 
 #include "database/dbframe.h"
 #include "database/dblistctrl.h"
+#include "database/dbsession.h"
 #include "files/browser/folderspane.h"
 #include "files/formats/imagefile.h"
 #include "harduse/markupname.h"

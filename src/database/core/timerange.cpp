@@ -1,5 +1,7 @@
 #include "database/core/timerange.h"
 
+#include "base/text.h"
+
 #include <QRegularExpression>
 #include <QTimeZone>
 
@@ -38,7 +40,7 @@ std::optional<DbTimeRange> ParseDbDateText(const QString& text, const DbFormats&
     const qsizetype count = fields->size();
     if (count == 3 && formats.MonthFirst()) fields->move(2, 0);
 
-    const int year = fields->front() < 100 ? fields->front() + 2000 : fields->front();
+    const int year = fields->front() < 100 ? FullYear(fields->front()) : fields->front();
     const QDate first(year, fields->value(1, 1), fields->value(2, 1));
     const QDate next = count == 3 ? first.addDays(1) : count == 2 ? first.addMonths(1) : first.addYears(1);
     if (!first.isValid() || year > 9999) return std::nullopt;
