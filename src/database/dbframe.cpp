@@ -4,6 +4,7 @@
 #include "database/core/records.h"
 #include "database/core/schema.h"
 #include "database/dblistctrl.h"
+#include "database/dbnotes.h"
 #include "database/dbsession.h"
 #include "database/recordcommands.h"
 #include "database/storedimages.h"
@@ -12,14 +13,12 @@
 #include "view/shell.h"
 #include "widgets/messages.h"
 
-#include <QDialogButtonBox>
 #include <QGridLayout>
-#include <QLabel>
 
 using namespace Qt::StringLiterals;
-using namespace std::chrono_literals;
 
 struct CDbFrame::Page {
+    int query;
     std::shared_ptr<const DbResult> result;
     int index;
     std::vector<DbRecord> records;
@@ -48,7 +47,7 @@ CDbFrame* CurrentDbFrame(Shell& shell)
 
 CDbFrame::CDbFrame(Shell& shell, DbSession& session, const DbPeriod& range)
     : ChildWindow(WindowKind::Database), m_shell(shell), m_session(session), m_list(new CDbListCtrl),
-      m_receiver(std::make_unique<QObject>())
+      m_notes(new DbNotes), m_receiver(std::make_unique<QObject>())
 {
     Profile& profile = shell.GetServices().profile;
     m_query.formats = DbFormats::Of(profile);
@@ -58,39 +57,20 @@ CDbFrame::CDbFrame(Shell& shell, DbSession& session, const DbPeriod& range)
     rows->setContentsMargins({});
     rows->setSpacing(0);
     rows->addWidget(m_list, 0, 0);
+    rows->addWidget(m_notes, 0, 0, Qt::AlignHCenter | Qt::AlignBottom);
     rows->addWidget(m_bar, 1, 0);
     rows->setRowStretch(0, 1);
     setFocusProxy(m_list);
-    MakeWaitingNote();
+    connect(m_notes, &DbNotes::WaitingCancelled, this, [this] {
+        StayOnPage();
+        m_session.Queue().Interrupt();
+    });
 
     RebuildColumns();
     m_query.findColumnId = m_bar->FindColumnId();
     ConnectList();
     ConnectToolBar();
     OnTimeRange(); // the first query
-}
-
-// Over the last records, in nobody's way: it takes neither the keys nor the mouse from the rest.
-void CDbFrame::MakeWaitingNote()
-{
-    auto* note = new QFrame(this);
-    note->setFrameStyle(QFrame::StyledPanel | QFrame::Raised);
-    note->setAutoFillBackground(true);
-    auto* row = new QHBoxLayout(note);
-    row->addWidget(new QLabel(glossan_string("ids_dbwaiting")));
-    auto* buttons = new QDialogButtonBox(QDialogButtonBox::Cancel);
-    row->addWidget(buttons);
-    connect(buttons, &QDialogButtonBox::rejected, this, [this] {
-        ++m_lastWish;
-        m_isOutdated = false;
-        EndWaiting();
-        m_session.Queue().Cancel(this);
-    });
-    static_cast<QGridLayout*>(layout())->addWidget(note, 0, 0, Qt::AlignHCenter | Qt::AlignBottom);
-    note->hide();
-    m_waitingNote = note;
-    m_waitingTimer.setSingleShot(true);
-    m_waitingTimer.callOnTimeout(note, &QWidget::show);
 }
 
 void CDbFrame::ConnectList()
@@ -100,24 +80,22 @@ void CDbFrame::ConnectList()
         if (m_session.IsOpen()) GoToPage(m_wantedPage); // else every step of a resize would bring a message
     });
     connect(m_list, &CDbListCtrl::HeaderClicked, this, &CDbFrame::OnColumnClick);
-    connect(m_list, &CDbListCtrl::CellEdited, this,
-            [this](const DbCell& cell) { Post([=, this] { StoreCell(cell); }); });
-    connect(m_list, &CDbListCtrl::EditEnded, this, [this] {
-        if (const std::optional<int> pageIndex = std::exchange(m_heldBack, {})) GoToPage(*pageIndex);
+    connect(m_list, &CDbListCtrl::CellEdited, this, &CDbFrame::Send);
+    connect(m_list, &CDbListCtrl::CellRefused, this,
+            [this](const DbCell& cell, const Failure& failure) { TellOf(cell, failure); });
+    connect(m_list, &CDbListCtrl::EditEnded, this, &CDbFrame::OnEditEnded);
+    connect(m_list, &CDbListCtrl::OrderDragged, this, [this](const std::vector<int>& visibleColumns) {
+        SaveLayout([=](CDb& db) { DbSaveColumnOrder(db, visibleColumns); });
     });
-    connect(m_list, &CDbListCtrl::OrderDragged, this, &CDbFrame::OnDbColumnOrder);
-    connect(m_list, &CDbListCtrl::WidthDragged, this, [this](int column, int share) {
-        const auto save = [=](CDb& db) {
-            DbSaveColumnWidth(db, column, share);
-            return true;
-        };
-        Post([=, this] { m_session.Start(m_receiver.get(), save, [](JobResult<bool> saved) { saved.Take(); }); });
-    });
+    connect(m_list, &CDbListCtrl::WidthDragged, this,
+            [this](int column, int share) { SaveLayout([=](CDb& db) { DbSaveColumnWidth(db, column, share); }); });
     connect(m_list, &CDbListCtrl::CellOpened, this, [this](int recordId, int column) {
         const bool isFile = m_list->Columns()[column].kind == KindFile;
-        Post([=, this, record = *m_list->FindRecord(recordId)] {
-            isFile ? OpenStoredFile(*this, record, column) : OpenRecordImages(*this, record);
-        });
+        const auto open = [=, this, record = *m_list->FindRecord(recordId)] {
+            if (m_session.Queue().IsHeld()) return; // it is at the click before
+            Guarded([&] { isFile ? OpenStoredFile(*this, record, column) : OpenRecordImages(*this, record); });
+        };
+        QMetaObject::invokeMethod(m_receiver.get(), open, Qt::QueuedConnection); // not inside the click
     });
     connect(m_list, &CDbListCtrl::CellMenuRequested, this, [this](int recordId, int column, QPoint global) {
         m_contextRecord = recordId;
@@ -145,38 +123,76 @@ void CDbFrame::ConnectToolBar()
     connect(m_bar, &CDbToolBar::TimeRangeEntered, m_list, qOverload<>(&QWidget::setFocus));
 }
 
-void CDbFrame::Post(std::function<void()> step)
+// As the user has dragged the columns, and sees them already.
+void CDbFrame::SaveLayout(const std::function<void(CDb&)>& save)
 {
-    m_session.Queue().Post(m_receiver.get(), std::move(step));
+    const auto work = [save](CDb& db) {
+        save(db);
+        return true;
+    };
+    m_session.Queue().Post(m_receiver.get(), [=, this] {
+        m_session.Start(m_receiver.get(), work, [this](JobResult<bool> saved) { Tell([&] { saved.Take(); }); });
+    });
 }
 
 // What couldn't be stored is kept, or given to the next window.
 bool CDbFrame::CanClose()
 {
     if (m_session.Queue().IsHeld()) return false;
-    StoreCells();
+    StayOnPage();
+    m_list->EndEdit();
+    const bool isCalledOff = !m_session.Queue().Finish(this);
     if (m_isDisconnecting || m_list->Entries().empty()) return true;
-    const QString entries = ShortList(m_list->DescribeEntries()).join(u'\n');
-    return AskYesNo(this, glossan_string("ids_dbgiveup", {entries}), DefaultAnswer::No);
+    QStringList entries;
+    for (const CDbListCtrl::Entry& entry : m_list->Entries())
+        entries << m_list->Describe(entry);
+    const QString question = glossan_string("ids_dbgiveup", {ShortList(entries).join(u'\n')});
+    return !isCalledOff && AskYesNo(this, question, DefaultAnswer::No);
 }
 
 bool CDbFrame::StoreCells()
 {
     m_list->EndEdit();
-    return m_session.Queue().Finish(this);
+    const bool isWaiting =
+        std::ranges::count(m_list->Entries(), CDbListCtrl::Entry::Waiting, &CDbListCtrl::Entry::state) > 0;
+    return !isWaiting || m_session.Queue().Finish(this);
+}
+
+void CDbFrame::OnEnding()
+{
+    StayOnPage();
+    m_list->EndEdit();
+    SendUnsent();
 }
 
 void CDbFrame::OnDestroy()
 {
     m_receiver.reset();
+    m_wish.reset();
     m_bar->SaveFindHistory();
+}
+
+// What fails without the user waiting for it is told without holding him up.
+void CDbFrame::Tell(const std::function<void()>& result)
+{
+    try {
+        result();
+    } catch (const Failure& failure) {
+        m_notes->Add({failure});
+    }
+}
+
+void CDbFrame::TellOf(const DbCell& cell, const Failure& failure, std::function<void(bool)> answer)
+{
+    if (const CDbListCtrl::Entry* entry = m_list->FindEntry(cell))
+        m_notes->Add({failure, std::move(answer), cell, m_list->Describe(*entry)});
 }
 
 // ---- Query and pages
 
 void CDbFrame::PostQuery(int pageIndex)
 {
-    m_isOutdated = true;
+    ++m_wantedQuery;
     GoToPage(pageIndex);
 }
 
@@ -202,42 +218,42 @@ void CDbFrame::GoToPage(int pageIndex)
 {
     m_wantedPage = pageIndex;
     m_bar->ShowPage(m_wantedPage, PageCount());
-    Post([this, wish = ++m_lastWish] {
-        if (wish == m_lastWish) LoadPage();
-    });
-    if (!m_waitingNote->isVisible() && !m_waitingTimer.isActive()) m_waitingTimer.start(1s);
+    m_wish = std::make_unique<QObject>(); // the one before goes, with its work
+    m_session.Queue().Post(m_wish.get(), [this] { LoadPage(); });
+    m_notes->BeginWaiting();
 }
 
 // For a page that is no more, after a deletion or in a taller window, the last one is shown.
 void CDbFrame::LoadPage()
 {
-    if (m_session.Queue().IsEnding()) return; // the time is for what was entered
-    const bool isQuery = std::exchange(m_isOutdated, false);
     std::vector<int> refused;
     for (const CDbListCtrl::Entry& entry : m_list->Entries())
-        if (entry.isRefused) refused.push_back(entry.cell.recordId);
-    const auto load = [=, query = m_query, result = isQuery ? nullptr : m_result, wanted = m_wantedPage,
-                       rows = m_list->RowsPerPage()](CDb& db) {
-        Page page{.result = result ? result : std::make_shared<const DbResult>(DbFindRecords(db, query))};
+        if (entry.state != CDbListCtrl::Entry::Waiting) refused.push_back(entry.cell.recordId);
+    const auto load = [=, query = m_query, number = m_wantedQuery, wanted = m_wantedPage, rows = m_list->RowsPerPage(),
+                       result = m_shownQuery == m_wantedQuery ? m_result : nullptr](CDb& db) {
+        Page page{.query = number};
+        page.result = result ? result : std::make_shared<const DbResult>(DbFindRecords(db, query));
         page.index = std::max(0, std::min(wanted, page.result->PageCount(rows) - 1));
         page.records = DbReadRecords(db, page.result->PageIds(page.index, rows));
         page.withRefused = DbReadRecords(db, refused);
         return page;
     };
-    m_session.Start(m_receiver.get(), load, [=, this, wish = m_lastWish](JobResult<Page> loaded) {
-        Guarded([&] { ShowPage(loaded.Take(), isQuery); });
-        if (wish == m_lastWish) EndWaiting();
+    m_session.Start(m_wish.get(), load, [this](JobResult<Page> loaded) {
+        Tell([&] { ShowPage(loaded.Take()); });
+        StayOnPage();
     });
 }
 
-void CDbFrame::ShowPage(Page page, bool isQuery)
+void CDbFrame::ShowPage(Page page)
 {
+    SendUnsent();
+    m_heldBack.reset();
     if (m_list->IsEditedOutside(page.records)) {
         m_heldBack = page.index;
-        m_isOutdated |= isQuery;
         return;
     }
     m_result = page.result;
+    m_shownQuery = page.query;
     m_pageIndex = page.index;
     m_list->SetEmptyText(glossan_string(m_result->totalCount == 0 ? "ids_dbempty" : "ids_dbnonefound"));
     m_list->ForgetRefused(page.withRefused);
@@ -245,14 +261,13 @@ void CDbFrame::ShowPage(Page page, bool isQuery)
     emit StateChanged();
 }
 
-// For a page that has come, or doesn't.
-void CDbFrame::EndWaiting()
+// Nothing else is wanted any more.
+void CDbFrame::StayOnPage()
 {
+    m_wish.reset();
     m_wantedPage = m_pageIndex;
     m_bar->ShowPage(m_pageIndex, PageCount());
-    m_waitingTimer.stop();
-    if (m_waitingNote->isAncestorOf(window()->focusWidget())) m_list->setFocus();
-    m_waitingNote->hide();
+    m_notes->EndWaiting();
 }
 
 void CDbFrame::OnGotoPage()
@@ -285,7 +300,7 @@ void CDbFrame::OnFind()
     if (query.findColumnId.isEmpty()) return;
     query.findText = m_bar->TakeFindText();
     query.sqlSearch = profile.Get(kDbSqlSearch);
-    if (query == m_query) return;
+    if (query == m_query && m_shownQuery == m_wantedQuery) return;
     profile.Set(kDbFindColumn, query.findColumnId);
     CheckFindText(query, m_list->Columns(), m_session.CurrentDb()->Family());
     if (!query.findText.isEmpty() || !m_query.findText.isEmpty()) PostQuery(0);
@@ -340,44 +355,59 @@ void CDbFrame::OnColumnsChanged()
     GoToPage(m_wantedPage);
 }
 
-void CDbFrame::OnDbColumnOrder(const std::vector<int>& visibleColumns)
+void CDbFrame::OnEditEnded(const DbCell& cell)
 {
-    Post([=, this] {
-        Guarded([&] { m_session.Run(this, [=](CDb& db) { DbSaveColumnOrder(db, visibleColumns); }); });
-        OnColumnsChanged();
-    });
+    const CDbListCtrl::Entry* entry = m_list->FindEntry(cell);
+    if (!entry || entry->state == CDbListCtrl::Entry::Waiting) m_notes->Forget(cell);
+    if (const std::optional<int> pageIndex = std::exchange(m_heldBack, {})) GoToPage(*pageIndex);
+}
+
+void CDbFrame::Send(const DbCell& cell)
+{
+    m_session.Queue().Post(m_receiver.get(), [=, this] { StoreCell(cell); });
+}
+
+// What had no connection goes with the first that has one.
+void CDbFrame::SendUnsent()
+{
+    for (const DbCell& cell : m_list->TakeUnsent())
+        Send(cell);
 }
 
 void CDbFrame::StoreCell(const DbCell& cell)
 {
     const CDbListCtrl::Entry* entry = m_list->FindEntry(cell);
-    if (!entry || entry->isRefused) return; // it has gone together with another
+    if (!entry || entry->state != CDbListCtrl::Entry::Waiting) return; // it has gone together with another
     const int column = FindColumnById(m_list->Columns(), cell.columnId);
-    const auto store = [=, entered = entry->entered, known = entry->known,
-                        kind = m_list->Columns()[column].kind](CDb& db) {
-        return WriteCellValue(db, cell.recordId, column, ParseEditorValue(kind, entered), known);
+    const QVariant value = ParseEditorValue(m_list->Columns()[column].kind, entry->entered);
+    const auto store = [=, known = entry->known](CDb& db) {
+        return WriteCellValue(db, cell.recordId, column, value, known);
     };
     m_session.Start(m_receiver.get(), store, [=, this, entered = entry->entered](JobResult<QVariant> stored) {
-        const auto settle = [&] {
-            try {
-                m_list->OnStored(cell, entered, stored.Take());
-            } catch (const DbLoss& loss) {
-                if (m_session.AcceptsLoss(this, loss)) {
-                    m_list->OnStored(cell, {}, loss.Found());
-                    return StoreCell(cell);
-                }
-                m_list->GiveUp(cell, loss.Found());
-                GoToPage(m_wantedPage); // he may have changed more
-            } catch (const Cancelled&) {
-                m_list->RefuseAll(); // of which the next would keep the user waiting, too
-                throw;
-            } catch (...) {
-                m_session.IsOpen() ? m_list->Refuse(cell, entered) : m_list->RefuseAll();
-                throw;
-            }
-        };
-        if (!Guarded(settle)) m_list->Correct(cell);
+        try {
+            m_list->OnStored(cell, entered, stored.Take());
+            SendUnsent();
+        } catch (const Cancelled&) { // the user doesn't want to wait for it, but nor to lose it
+            m_session.IsOpen() ? Send(cell) : m_list->LeaveUnsent();
+        } catch (const DbLoss& loss) {
+            m_list->Refuse(cell, entered);
+            TellOf(cell, loss, [=, this](bool agrees) { OnLossAnswered(cell, loss.Found(), agrees); });
+        } catch (const Failure& failure) {
+            m_session.IsOpen() ? m_list->Refuse(cell, entered) : m_list->LeaveUnsent();
+            TellOf(cell, failure);
+        }
     });
+}
+
+// found: what another user has stored there.
+void CDbFrame::OnLossAnswered(const DbCell& cell, const QVariant& found, bool replaces)
+{
+    if (!replaces) {
+        m_list->GiveUp(cell, found);
+        return GoToPage(m_wantedPage); // he may have changed more
+    }
+    m_list->SetKnown(cell, found);
+    if (m_list->SendAgain(cell)) Send(cell);
 }
 
 void CDbFrame::ChangeCell(int recordId, int column, const QVariant& known,
@@ -391,6 +421,28 @@ void CDbFrame::ChangeCell(int recordId, int column, const QVariant& known,
 }
 
 // ---- Selected records
+
+void CDbFrame::DeleteRecords(const std::vector<DbRecord>& known)
+{
+    const auto work = [known](CDb& db) {
+        DbDeleteRecords(db, known);
+        return true;
+    };
+    const auto settle = [this](JobResult<bool> deleted) {
+        try {
+            deleted.Take();
+        } catch (const DbLoss& loss) {
+            const auto answer = [=, this](bool agrees) {
+                agrees ? DeleteRecords(loss.Found().value<std::vector<DbRecord>>()) : OnRefresh();
+            };
+            return m_notes->Add({loss, answer});
+        } catch (const Failure& failure) {
+            m_notes->Add({failure});
+        }
+        if (m_session.IsOpen()) OnRefresh();
+    };
+    m_session.Queue().Post(m_receiver.get(), [=, this] { m_session.Start(m_receiver.get(), work, settle); });
+}
 
 const DbRecord* CDbFrame::ContextRow() const
 {

@@ -4,9 +4,8 @@
 #include "database/dbtoolbar.h"
 #include "view/childwindow.h"
 
-#include <QTimer>
-
 class CDbListCtrl;
+class DbNotes;
 class DbSession;
 class Shell;
 
@@ -31,7 +30,9 @@ public:
     void OnColumnsChanged();                             // how they are shown; the table itself is the same
     void OnDisconnecting() { m_isDisconnecting = true; } // it closes next, whatever is in its cells
     bool IsDisconnecting() const { return m_isDisconnecting; }
-    void OnDestroy();  // it has been closed
+    void OnDestroy(); // it has been closed
+    void OnEnding();  // the program is: sends all that wasn't stored yet
+    void DeleteRecords(const std::vector<DbRecord>& known);
     bool StoreCells(); // waits until the server has what was entered; false when the user has cancelled that
     // Changes a cell, and shows its new value, which change(db, known) gives. known: what it shows now.
     void ChangeCell(int recordId, int column, const QVariant& known,
@@ -57,23 +58,27 @@ private:
     struct Page;
     void ConnectList();
     void ConnectToolBar();
-    void MakeWaitingNote();
-    void Post(std::function<void()> step);
+    void Tell(const std::function<void()>& result);
+    void TellOf(const DbCell& cell, const Failure& failure, std::function<void(bool)> answer = {});
+    void SaveLayout(const std::function<void(CDb&)>& save);
 
     void PostQuery(int pageIndex);
     int PageCount() const;
     void TurnTo(int pageIndex);
     void GoToPage(int pageIndex);
     void LoadPage();
-    void ShowPage(Page page, bool isQuery);
-    void EndWaiting();
+    void ShowPage(Page page);
+    void StayOnPage();
     void RebuildColumns();
 
     void OnGotoPage();
     void OnTimeRange();
     void OnColumnClick(int column);
+    void OnEditEnded(const DbCell& cell);
+    void Send(const DbCell& cell);
+    void SendUnsent();
     void StoreCell(const DbCell& cell);
-    void OnDbColumnOrder(const std::vector<int>& visibleColumns);
+    void OnLossAnswered(const DbCell& cell, const QVariant& found, bool replaces);
 
     Shell& m_shell;
     DbSession& m_session;
@@ -81,18 +86,17 @@ private:
     CDbListCtrl* m_list;
     CDbToolBar* m_bar;
 
-    QWidget* m_waitingNote; // comes when the user has waited for a page for a while
-    QTimer m_waitingTimer;
+    DbNotes* m_notes;
 
     std::shared_ptr<const DbResult> m_result; // null before the first query has succeeded
     int m_pageIndex = 0, m_wantedPage = 0;    // that is shown, and that was asked for
-    int m_lastWish = 0;                       // counts what was asked for: only the last is loaded
-    bool m_isOutdated = true;                 // the result: the next page comes with a new one
+    int m_wantedQuery = 0, m_shownQuery = 0;  // by their numbers
     std::optional<int> m_heldBack;            // the page that comes when the user has left his cell
     int m_contextRecord = -1;
     int m_contextColumn = -1;
 
     std::unique_ptr<QObject> m_receiver; // of results; null once the window is closed
+    std::unique_ptr<QObject> m_wish;     // receives the page that is wanted; null: the one that is shown
     bool m_isDisconnecting = false;
 };
 

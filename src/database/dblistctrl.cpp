@@ -58,6 +58,16 @@ public:
     }
 };
 
+std::optional<Failure> RefusalOf(ColumnKind kind, const QVariant& entered)
+{
+    try {
+        ParseEditorValue(kind, entered);
+        return std::nullopt;
+    } catch (const Failure& refusal) {
+        return refusal;
+    }
+}
+
 } // namespace
 
 CDbListCtrl::CDbListCtrl(QWidget* parent) : CListCtrlCy({}, parent)
@@ -188,7 +198,6 @@ void CDbListCtrl::paintEvent(QPaintEvent* event)
 // gets another height.
 void CDbListCtrl::ShowRecords(std::vector<DbRecord> records, const DbFormats& formats)
 {
-    if (IsEditedOutside(records)) EndEdit();
     const int edited = m_editor ? EditedCell().recordId : 0, editedColumn = m_editedCell.column();
     std::set<int> selected;
     for (const DbRecord& record : SelectedRecords())
@@ -238,7 +247,7 @@ void CDbListCtrl::ShowText(const DbCell& cell, const QString& text, const QBrush
 
 void CDbListCtrl::ShowEntry(const Entry& entry)
 {
-    ShowText(entry.cell, TextOf(entry), entry.isRefused ? Qt::red : palette().placeholderText());
+    ShowText(entry.cell, TextOf(entry), entry.state == Entry::Waiting ? palette().placeholderText() : Qt::red);
 }
 
 const DbRecord* CDbListCtrl::FindRecord(int id) const
@@ -312,7 +321,8 @@ void CDbListCtrl::BeginEdit(int row, int listColumn, Qt::FocusReason reason)
     const ColumnConfig& column = m_columns[FindColumnByListIndex(listColumn)];
     const QVariant stored = m_records[row].values.value(FindColumnByListIndex(listColumn));
     const Entry* entry = FindEntry({m_records[row].id, column.id});
-    const bool isRefused = entry && entry->isRefused, isNoDate = entry && IsNoDate(column.kind, entry->entered);
+    const bool isRefused = entry && entry->state != Entry::Waiting,
+               isNoDate = entry && IsNoDate(column.kind, entry->entered);
     m_known = entry ? entry->known : stored;
     if (entry && !isNoDate)
         OpenEditor(row, listColumn, entry->entered);
@@ -417,15 +427,21 @@ void CDbListCtrl::EndEdit(EditEnd end)
     const ColumnKind kind = m_columns[column].kind;
     const QVariant entered = GetEditorValue(*m_editor, kind), stored = FindRecord(cell.recordId)->values.value(column);
     const Entry* entry = FindEntry(cell);
-    const bool isRefused = entry && entry->isRefused, isKnownKind = std::ranges::count(kColumnKinds, kind) > 0;
+    const bool isRefused = entry && entry->state != Entry::Waiting,
+               isKnownKind = std::ranges::count(kColumnKinds, kind) > 0;
     const bool isMeant = isKnownKind && (end == EditEnd::Enter || (end == EditEnd::Leave && HasTyped()));
     const QVariant before = isRefused || IsProposal() ? stored : m_valueBefore;
+    const bool isEntered = isMeant && entered != before;
+    const std::optional<Failure> refusal = isEntered ? RefusalOf(kind, entered) : std::nullopt;
     CloseEditor();
-    if (isMeant && entered != before)
-        Enter(cell, entered);
+    if (isEntered)
+        Enter({cell, entered, m_known, refusal ? Entry::Refused : Entry::Waiting});
     else if (isRefused && (isMeant || end == EditEnd::Escape))
         GiveUp(cell, stored);
-    emit EditEnded();
+    emit EditEnded(cell);
+    if (!refusal) return;
+    emit CellRefused(cell, *refusal);
+    if (end == EditEnd::Enter) BeginEdit(m_editedCell.row(), m_editedCell.column()); // it can be corrected at once
 }
 
 // ---- What is entered, but not stored
@@ -436,6 +452,11 @@ const CDbListCtrl::Entry* CDbListCtrl::FindEntry(const DbCell& cell) const
     return entry == m_entries.end() ? nullptr : &*entry;
 }
 
+CDbListCtrl::Entry* CDbListCtrl::EntryAt(const DbCell& cell)
+{
+    return const_cast<Entry*>(FindEntry(cell));
+}
+
 QString CDbListCtrl::TextOf(const Entry& entry) const
 {
     const ColumnConfig& config = m_columns[FindColumnById(m_columns, entry.cell.columnId)];
@@ -443,15 +464,12 @@ QString CDbListCtrl::TextOf(const Entry& entry) const
     return isText ? entry.entered.toString() : GetDbCellText(config, entry.entered, m_formats);
 }
 
-QStringList CDbListCtrl::DescribeEntries() const
+QString CDbListCtrl::Describe(const Entry& entry) const
 {
     constexpr int kLongest = 60;
-    QStringList texts;
-    for (const Entry& entry : m_entries)
-        texts << u"%1 %2, %3: %4"_s.arg(m_columns[kIdColumn].caption, QString::number(entry.cell.recordId),
-                                        m_columns[FindColumnById(m_columns, entry.cell.columnId)].caption,
-                                        TextOf(entry).left(kLongest));
-    return texts;
+    return u"%1 %2, %3: %4"_s.arg(m_columns[kIdColumn].caption, QString::number(entry.cell.recordId),
+                                  m_columns[FindColumnById(m_columns, entry.cell.columnId)].caption,
+                                  TextOf(entry).left(kLongest));
 }
 
 void CDbListCtrl::Forget(const DbCell& cell)
@@ -459,69 +477,86 @@ void CDbListCtrl::Forget(const DbCell& cell)
     std::erase_if(m_entries, [&](const Entry& entry) { return entry.cell == cell; });
 }
 
-void CDbListCtrl::Enter(const DbCell& cell, const QVariant& entered)
+void CDbListCtrl::Enter(const Entry& entry)
 {
-    Forget(cell);
-    ShowEntry(m_entries.emplace_back(Entry{cell, entered, m_known}));
-    emit CellEdited(cell);
+    Forget(entry.cell);
+    m_entries.push_back(entry);
+    ShowEntry(entry);
+    if (entry.state == Entry::Waiting) emit CellEdited(entry.cell);
 }
 
 void CDbListCtrl::TakeEntries(const std::vector<Entry>& entries)
 {
     m_entries = entries;
     std::erase_if(m_entries, [this](const Entry& entry) { return FindColumnById(m_columns, entry.cell.columnId) < 0; });
-    RefuseAll();
+    LeaveUnsent();
 }
 
 void CDbListCtrl::OnStored(const DbCell& cell, const QVariant& entered, const QVariant& stored)
 {
-    ShowValue(cell, stored);
-    if (m_editor && EditedCell() == cell) m_known = stored;
-    const auto entry = std::ranges::find(m_entries, cell, &Entry::cell);
-    if (entry == m_entries.end()) return;
-    if (entry->entered == entered) return Forget(cell);
-    entry->known = stored;
+    if (const Entry* entry = FindEntry(cell); entry && entry->entered == entered) Forget(cell);
+    SetKnown(cell, stored);
+}
+
+void CDbListCtrl::SetKnown(const DbCell& cell, const QVariant& value)
+{
+    ShowValue(cell, value);
+    if (m_editor && EditedCell() == cell) m_known = value;
+    Entry* entry = EntryAt(cell);
+    if (!entry) return;
+    entry->known = value;
     ShowEntry(*entry);
 }
 
 void CDbListCtrl::GiveUp(const DbCell& cell, const QVariant& found)
 {
-    if (m_editor && EditedCell() == cell) CloseEditor();
+    const bool isEdited = m_editor && EditedCell() == cell;
+    if (isEdited) CloseEditor();
     Forget(cell);
     ShowValue(cell, found);
-}
-
-void CDbListCtrl::RefuseAll()
-{
-    for (Entry& entry : m_entries) {
-        entry.isRefused = true;
-        ShowEntry(entry);
-    }
+    if (isEdited) emit EditEnded(cell);
 }
 
 void CDbListCtrl::Refuse(const DbCell& cell, const QVariant& entered)
 {
-    const auto entry = std::ranges::find(m_entries, cell, &Entry::cell);
-    if (entry == m_entries.end() || entry->entered != entered) return;
-    entry->isRefused = true;
+    Entry* entry = EntryAt(cell);
+    if (!entry || entry->entered != entered) return;
+    entry->state = Entry::Refused;
     ShowEntry(*entry);
 }
 
-void CDbListCtrl::Correct(const DbCell& cell)
+bool CDbListCtrl::SendAgain(const DbCell& cell)
 {
-    const Entry* entry = FindEntry(cell);
-    const auto record = std::ranges::find(m_records, cell.recordId, &DbRecord::id);
-    const int shown = ShownAt(FindColumnById(m_columns, cell.columnId));
-    const QWidget* typedIn = window()->focusWidget();
-    const bool isElsewhere = HasTyped() || (typedIn && typedIn != this && !isAncestorOf(typedIn));
-    if (isElsewhere || !entry || !entry->isRefused || record == m_records.end() || shown < 0) return;
-    BeginEdit(int(record - m_records.begin()), shown);
+    Entry* entry = EntryAt(cell);
+    if (!entry) return false;
+    entry->state = Entry::Waiting;
+    ShowEntry(*entry);
+    return true;
+}
+
+void CDbListCtrl::LeaveUnsent()
+{
+    for (Entry& entry : m_entries) {
+        if (entry.state == Entry::Waiting) entry.state = Entry::Unsent;
+        ShowEntry(entry);
+    }
+}
+
+std::vector<DbCell> CDbListCtrl::TakeUnsent()
+{
+    std::vector<DbCell> cells;
+    for (const Entry& entry : m_entries)
+        if (entry.state == Entry::Unsent) cells.push_back(entry.cell);
+    for (const DbCell& cell : cells)
+        SendAgain(cell);
+    return cells;
 }
 
 void CDbListCtrl::ForgetRefused(const std::vector<DbRecord>& existing)
 {
     std::erase_if(m_entries, [&](const Entry& entry) {
-        return entry.isRefused && std::ranges::find(existing, entry.cell.recordId, &DbRecord::id) == existing.end();
+        return entry.state != Entry::Waiting &&
+               std::ranges::find(existing, entry.cell.recordId, &DbRecord::id) == existing.end();
     });
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/failure.h"
 #include "database/core/query.h"
 #include "widgets/listctrlcy.h"
 
@@ -29,28 +30,35 @@ public:
     bool IsEditedOutside(const std::vector<DbRecord>& records) const; // of them
 
     // What the user has entered in a cell stands there, grey, until the server has stored it. If that can't be done, it
-    // stays in red, until the user changes it, sends it once more by Enter or gives it up by Esc.
+    // stays in red, until the user changes it, sends it once more by Enter or gives it up by Esc. What had no
+    // connection is also sent when the server answers again.
     struct Entry {
+        enum State { Waiting, Unsent, Refused };
         DbCell cell;
         QVariant entered; // as GetEditorValue gives it
         QVariant known;   // the value that it replaces
-        bool isRefused = false;
+        State state = Waiting;
     };
     const std::vector<Entry>& Entries() const { return m_entries; }
-    QStringList DescribeEntries() const;                 // for a question
     const Entry* FindEntry(const DbCell& cell) const;    // null: there is none
+    QString Describe(const Entry& entry) const;          // for a question
     void TakeEntries(const std::vector<Entry>& entries); // which an earlier list has left
     // What is entered there since then stays.
     void OnStored(const DbCell& cell, const QVariant& entered, const QVariant& stored);
+    void SetKnown(const DbCell& cell, const QVariant& value); // to the user, who goes on
+    void GiveUp(const DbCell& cell, const QVariant& found);   // for what another user has stored there
     void Refuse(const DbCell& cell, const QVariant& entered);
-    void RefuseAll();
-    void Correct(const DbCell& cell);                       // opens what was refused, unless the user types elsewhere
-    void GiveUp(const DbCell& cell, const QVariant& found); // for what another user has stored there
+    bool SendAgain(const DbCell& cell);                        // false: there is nothing
+    void LeaveUnsent();                                        // all that wait
+    std::vector<DbCell> TakeUnsent();                          // which wait again
     void ForgetRefused(const std::vector<DbRecord>& existing); // but for these; the others are deleted
 
+    void keyboardSearch(const QString&) override {} // who goes on typing is not to land in another record
+
 signals:
-    void CellEdited(const DbCell& cell); // there is an entry
-    void EditEnded();
+    void CellEdited(const DbCell& cell); // there is an entry to send
+    void CellRefused(const DbCell& cell, const Failure& failure);
+    void EditEnded(const DbCell& cell);
     void CellOpened(int recordId, int column); // by a double click or Enter
     void CellMenuRequested(int recordId, int column, QPoint global);
     void HeaderMenuRequested(int column, QPoint global); // -1: beside the columns
@@ -89,7 +97,8 @@ private:
     void OpenEditor(int row, int listColumn, const QVariant& value);
     void CloseEditor();
     void PlaceEditor();
-    void Enter(const DbCell& cell, const QVariant& entered);
+    void Enter(const Entry& entry);
+    Entry* EntryAt(const DbCell& cell);
     void Forget(const DbCell& cell);
     void ShowText(const DbCell& cell, const QString& text, const QBrush& colour);
     QString TextOf(const Entry& entry) const;

@@ -8,7 +8,6 @@
 #include "platform/glossan/glossan.h"
 #include "widgets/messages.h"
 
-#include <QApplication>
 #include <QRegularExpression>
 
 using namespace Qt::StringLiterals;
@@ -79,44 +78,45 @@ DbSession::DbSession(Services& services, const QString& userId)
     if (!userId.isEmpty()) SaveDbPassword(services.profile, {}, this); // all users had the same one once
 }
 
-void DbSession::StartOnDb(std::function<void(CDb&)> work, Done done)
+void DbSession::StartOnDb(QObject* receiver, std::function<void(CDb&)> work, Done done)
 {
     if (!m_db) return done(std::make_exception_ptr(Failure("ids_dbnotconnected")));
     const auto isLost = std::make_shared<bool>(false);
     const auto tryWork = [db = m_db, isLost, work] { db->Answers() ? RunExplained(*db, work) : void(*isLost = true); };
-    m_queue.Start({"ids_dbwaiting", m_db, tryWork, [=, this](const std::exception_ptr& error) {
-                       !error&&* isLost ? StartOnRenewed(work, done) : done(error);
-                   }});
+    const auto goOn = [=, this, receiver = QPointer(receiver)](const std::exception_ptr& error) {
+        !error&&* isLost&& receiver ? StartOnRenewed(receiver, work, done) : done(error);
+    };
+    m_queue.Start({"ids_dbwaiting", m_db, tryWork, goOn, receiver});
 }
 
 // A server ends its connections when it restarts, and a router those that haven't been used for hours. What the user
 // has typed since then is not to be lost with it, so a new one takes its place. In two steps: one that nobody waits for
 // any more is to write nothing.
-void DbSession::StartOnRenewed(std::function<void(CDb&)> work, Done done)
+void DbSession::StartOnRenewed(QObject* receiver, std::function<void(CDb&)> work, Done done)
 {
     const auto renewed = std::make_shared<std::shared_ptr<CDb>>();
     const auto renew = [db = m_db, renewed] { *renewed = RenewConnection(*db); };
-    m_queue.Start({"ids_dbconnecting", nullptr, renew, [=, this](const std::exception_ptr& error) {
-                       if (error) return done(error);
-                       m_db = *renewed;
-                       m_queue.Start({"ids_dbwaiting", m_db, [db = m_db, work] { RunExplained(*db, work); }, done});
-                   }});
+    const auto goOn = [=, this, receiver = QPointer(receiver)](const std::exception_ptr& error) {
+        if (error || !receiver) return done(error);
+        m_db = *renewed;
+        m_queue.Start({"ids_dbwaiting", m_db, [db = m_db, work] { RunExplained(*db, work); }, done, receiver});
+    };
+    m_queue.Start({"ids_dbconnecting", nullptr, renew, goOn, receiver});
 }
 
 void DbSession::RunOnDb(QWidget* parent, std::function<void(CDb&)> work)
 {
-    m_queue.Run(parent, [&](const Done& done) { StartOnDb(std::move(work), done); });
+    m_queue.Run(parent, [&](const Done& done) { StartOnDb(this, std::move(work), done); });
 }
 
 void DbSession::RunCall(QWidget* parent, const char* what, const std::shared_ptr<CDb>& db, std::function<void()> work)
 {
-    m_queue.Run(parent, [&](const Done& done) { m_queue.Start({what, db, std::move(work), done}); });
+    m_queue.Run(parent, [&](const Done& done) { m_queue.Start({what, db, std::move(work), done, this}); });
 }
 
-bool DbSession::AcceptsLoss(QWidget* parent, const DbLoss& loss) const
+void DbSession::AskAboutLoss(QWidget* parent, const DbLoss& loss)
 {
-    QWidget* dialog = QApplication::activeModalWidget(); // which may have been opened since the work began
-    return !m_queue.IsEnding() && AskYesNo(dialog ? dialog : parent, FailureText(loss), DefaultAnswer::No);
+    if (!AskYesNo(parent, FailureText(loss), DefaultAnswer::No)) throw LossDeclined();
 }
 
 std::shared_ptr<CDb> DbSession::Open(QWidget* parent, std::function<std::shared_ptr<CDb>()> open)

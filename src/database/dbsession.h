@@ -18,8 +18,8 @@ public:
     bool IsOpen() const { return m_db && m_db->IsOpen(); }         // false also after the server has gone
     ServerQueue& Queue() { return m_queue; }
 
-    // Runs work(CDb&) on a worker while the user goes on. Then calls done(result) from the event loop, unless the
-    // receiver is gone. Belongs in a step of the queue.
+    // Runs work(CDb&) on a worker while the user goes on. Then calls done(result) from the event loop. When the
+    // receiver goes, so does the work. Belongs in a step of the queue.
     template <class Work, class Done> void Start(QObject* receiver, Work work, Done done)
     {
         using Value = decltype(work(*m_db));
@@ -27,7 +27,8 @@ public:
         const auto finish = [=, receiver = QPointer(receiver)](const std::exception_ptr& error) {
             if (receiver) done(error ? JobResult<Value>(error) : JobResult<Value>(std::move(**value)));
         };
-        StartOnDb([value, work = std::move(work)](CDb& db) mutable { value->emplace(work(db)); }, finish);
+        StartOnDb(
+            receiver, [value, work = std::move(work)](CDb& db) mutable { value->emplace(work(db)); }, finish);
     }
     // For a command: runs work(CDb&) on a worker and waits for it behind a progress dialog, which appears when it takes
     // a while. Gives its value or throws what it threw; "ids_dbnotconnected" without a connection. Events are delivered
@@ -52,12 +53,11 @@ public:
             try {
                 return Run(parent, [work, known](CDb& db) { return work(db, known); });
             } catch (const DbLoss& loss) {
-                if (!AcceptsLoss(parent, loss)) throw LossDeclined();
+                AskAboutLoss(parent, loss);
                 known = loss.Found();
             }
         }
     }
-    bool AcceptsLoss(QWidget* parent, const DbLoss& loss) const; // asks the user
 
     void OnDbConnect(QWidget* parent);
     void OnDbNew(QWidget* parent, const DbSettings& settings, const ColumnList& columns); // after the wizard
@@ -75,8 +75,9 @@ signals:
 
 private:
     using Done = ServerQueue::Done;
-    void StartOnDb(std::function<void(CDb&)> work, Done done);
-    void StartOnRenewed(std::function<void(CDb&)> work, Done done);
+    static void AskAboutLoss(QWidget* parent, const DbLoss& loss);
+    void StartOnDb(QObject* receiver, std::function<void(CDb&)> work, Done done);
+    void StartOnRenewed(QObject* receiver, std::function<void(CDb&)> work, Done done);
     void RunOnDb(QWidget* parent, std::function<void(CDb&)> work);
     void RunCall(QWidget* parent, const char* what, const std::shared_ptr<CDb>& db, std::function<void()> work);
     std::shared_ptr<CDb> Open(QWidget* parent, std::function<std::shared_ptr<CDb>()> open);

@@ -138,7 +138,7 @@ void ImageDatabase::Attach(Shell& shell)
 
 void ImageDatabase::End(Shell& shell)
 {
-    if (CDbFrame* frame = CurrentDbFrame(shell)) frame->List().EndEdit();
+    if (CDbFrame* frame = CurrentDbFrame(shell)) frame->OnEnding();
     m_session.Queue().End();
 }
 

@@ -146,13 +146,7 @@ void DeleteSelectedRecords(CDbFrame& frame)
     const std::vector<DbRecord> records = frame.List().SelectedRecords();
     const QString question = records.size() == 1 ? glossan_string("ids_dbdeleterecord")
                                                  : glossan_string("ids_deleteitems", {QString::number(records.size())});
-    if (records.empty() || !AskYesNo(&frame, question, DefaultAnswer::No)) return;
-    Guarded([&] {
-        frame.Session().RunAsking(&frame, QVariant::fromValue(records), [](CDb& db, const QVariant& known) {
-            DbDeleteRecords(db, known.value<std::vector<DbRecord>>());
-        });
-    });
-    if (frame.Session().IsOpen()) frame.OnRefresh();
+    if (!records.empty() && AskYesNo(&frame, question, DefaultAnswer::No)) frame.DeleteRecords(records);
 }
 
 // An image that can't be decoded doesn't keep the others from opening.

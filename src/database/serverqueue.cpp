@@ -3,12 +3,12 @@
 #include "database/core/db.h"
 #include "database/odbc/database.h"
 #include "platform/glossan/glossan.h"
-#include "widgets/messages.h"
 #include "widgets/progressdlg.h"
 
 #include <QGuiApplication>
 #include <QScopeGuard>
 #include <QScopedValueRollback>
+#include <QTimer>
 
 namespace {
 // A thread that can be left behind. Calls ended() on the window's thread, unless it was.
@@ -66,13 +66,16 @@ private:
 } // namespace
 
 struct ServerQueue::Running {
-    Running(JobRunner& jobs, Call started, const std::function<void()>& ended)
-        : call(std::move(started)), thread(jobs, call.work, ended)
+    Running(JobRunner& jobs, Call started, std::function<void()> goOn)
+        : call(std::move(started)), ended(std::move(goOn)), thread(jobs, call.work, ended)
     {
     }
 
     const Call call;
+    const std::function<void()> ended;
     const ServerThread thread;
+    std::optional<ServerThread> interrupter;
+    std::exception_ptr left; // why it is left behind; null: it isn't
 };
 
 ServerQueue::ServerQueue(JobRunner& jobs) : m_jobs(jobs) {}
@@ -95,9 +98,8 @@ void ServerQueue::GoOn()
     if (IsHeld()) return;
     {
         const QScopedValueRollback inStep(m_state, State::InStep);
-        const TypingGoesOn typing;
-        while (m_running ? m_running->thread.HasEnded() : !m_steps.empty())
-            m_running ? Deliver(m_running->thread.TakeError()) : DoNext();
+        while (m_running ? IsOver() : !m_steps.empty())
+            m_running ? Deliver() : DoNext();
     }
     if (!m_running) emit Idle();
 }
@@ -111,16 +113,50 @@ void ServerQueue::DoNext()
 
 void ServerQueue::Start(Call call)
 {
-    const auto ended = [queue = QPointer(this)] {
+    const auto goOn = [queue = QPointer(this)] {
         if (queue) queue->GoOn();
     };
-    m_running = std::make_shared<Running>(m_jobs, std::move(call), ended);
+    m_running = std::make_shared<Running>(m_jobs, std::move(call), goOn);
 }
 
-void ServerQueue::Deliver(const std::exception_ptr& error)
+void ServerQueue::Interrupt()
 {
-    const std::shared_ptr<Running> ended = std::exchange(m_running, nullptr);
-    Guarded([&] { ended->call.done(error); });
+    if (!m_running || m_running->interrupter || m_running->left) return;
+    const std::shared_ptr<CDb> db = m_running->call.db;
+    if (!db) {
+        m_running->left = std::make_exception_ptr(Cancelled());
+        return GoOnLater();
+    }
+    db->Connection().SetCancelled(true);
+    m_running->interrupter.emplace(
+        m_jobs, [db] { db->Connection().Interrupt(); }, m_running->ended);
+    QTimer::singleShot(m_cancelTimeoutMs, this, [this, interrupted = std::weak_ptr(m_running)] {
+        if (m_running && m_running == interrupted.lock() && !IsOver()) Leave();
+    });
+}
+
+// The connection stays cancelled, so that nothing is committed later.
+void ServerQueue::Leave()
+{
+    if (m_running->call.db) m_running->call.db->Connection().GiveUp();
+    m_running->left = std::make_exception_ptr(Failure("ids_dbnoanswer"));
+    GoOnLater();
+}
+
+// Waits until then.
+bool ServerQueue::IsOver(const QDeadlineTimer& by)
+{
+    if (!m_running->call.receiver) Interrupt();
+    return m_running->left ||
+           (m_running->thread.HasEnded(by) && (!m_running->interrupter || m_running->interrupter->HasEnded(by)));
+}
+
+void ServerQueue::Deliver()
+{
+    const std::shared_ptr<Running> over = std::exchange(m_running, nullptr);
+    if (over->interrupter && !over->left) over->call.db->Connection().SetCancelled(false);
+    const std::exception_ptr error = over->left ? over->left : over->thread.TakeError();
+    Guarded([&] { over->call.done(error); });
 }
 
 void ServerQueue::Run(QWidget* parent, const std::function<void(Done)>& start)
@@ -143,20 +179,10 @@ bool ServerQueue::Finish(QWidget* parent)
     return !isCancelled;
 }
 
-void ServerQueue::Cancel(QWidget* parent)
-{
-    if (IsHeld() || !m_running) return;
-    CProgressDlg dialog(parent, {});
-    dialog.reject();
-    const QScopedValueRollback inStep(m_state, State::InStep);
-    Await(dialog);
-    GoOnLater();
-}
-
 // One dialog for all that the user waits for, or it would come and go. In a step, what was posted before is done.
 void ServerQueue::Wait(QWidget* parent, const std::function<void(CProgressDlg&)>& last)
 {
-    constexpr std::chrono::milliseconds kShowDelay(1000), kLeastTime(1500); // it doesn't only flash
+    constexpr std::chrono::milliseconds kShowDelay(1000), kLeastTime(1500); // so it doesn't only flash
     CProgressDlg dialog(parent, {});
     dialog.SetDelay(kShowDelay);
     const QDeadlineTimer leastTime(kLeastTime);
@@ -166,50 +192,33 @@ void ServerQueue::Wait(QWidget* parent, const std::function<void(CProgressDlg&)>
     while (isFirst && !dialog.GetProgress().IsCancelled() && (m_running || !m_steps.empty()))
         m_running ? Await(dialog) : DoNext();
     last(dialog);
-    dialog.WaitUntil(
-        [&] { return !dialog.isVisible() || dialog.GetProgress().IsCancelled() || leastTime.hasExpired(); });
+    dialog.WaitUntil([&] {
+        return !dialog.isVisible() || dialog.GetProgress().IsCancelled() || leastTime.hasExpired() || IsEnding();
+    });
 }
 
 void ServerQueue::Await(CProgressDlg& dialog)
 {
     const std::shared_ptr<Running> running = m_running;
-    std::exception_ptr error;
-    try {
+    {
         const QScopedValueRollback waiting(m_state, State::Waiting);
         QGuiApplication::setOverrideCursor(Qt::BusyCursor);
         const auto restoreCursor = qScopeGuard(QGuiApplication::restoreOverrideCursor);
         dialog.SetText(glossan_string(running->call.what));
-        dialog.WaitUntil(
-            [&] { return running->thread.HasEnded() || dialog.GetProgress().IsCancelled() || m_end.hasExpired(); });
-        if (!running->thread.HasEnded()) Interrupt(*running, dialog);
-        error = running->thread.TakeError();
-    } catch (...) {
-        error = std::current_exception();
+        dialog.WaitUntil([&] {
+            if (m_running != running) return true; // the end of the program came meanwhile, and has done it
+            if (dialog.GetProgress().IsCancelled()) Interrupt();
+            if (m_end.hasExpired() && !IsOver()) Leave();
+            return IsOver();
+        });
     }
-    if (m_running == running) Deliver(error); // else the end of the program came meanwhile, and has done it
-}
-
-void ServerQueue::Interrupt(const Running& running, CProgressDlg& dialog)
-{
-    const std::shared_ptr<CDb> db = running.call.db;
-    if (!db) throw Cancelled();
-    CDatabase& connection = db->Connection();
-    connection.SetCancelled(true);
-    const ServerThread interrupter(m_jobs, [db] { db->Connection().Interrupt(); });
-    const auto hasEnded = [&] { return running.thread.HasEnded() && interrupter.HasEnded(); };
-    const QDeadlineTimer deadline(m_end.hasExpired() ? 0 : m_cancelTimeoutMs);
-    dialog.WaitUntil([&] { return hasEnded() || deadline.hasExpired(); });
-    if (!hasEnded()) {
-        connection.GiveUp(); // and it stays cancelled, so that nothing is committed later
-        throw Failure("ids_dbnoanswer");
-    }
-    connection.SetCancelled(false);
+    if (m_running == running) Deliver();
 }
 
 void ServerQueue::End()
 {
     m_end.setRemainingTime(m_cancelTimeoutMs);
     const QScopedValueRollback inStep(m_state, State::InStep);
-    while (m_running ? m_running->thread.HasEnded(m_end) : !m_steps.empty())
-        m_running ? Deliver(m_running->thread.TakeError()) : DoNext();
+    while (m_running ? IsOver(m_end) : !m_steps.empty())
+        m_running ? Deliver() : DoNext();
 }

@@ -20,6 +20,7 @@ public:
         std::shared_ptr<CDb> db; // that it works on; null while it connects, which is left at once
         std::function<void()> work;
         Done done;
+        QPointer<QObject> receiver; // who wants it: the call is interrupted when that goes
     };
 
     explicit ServerQueue(JobRunner& jobs);
@@ -29,13 +30,14 @@ public:
     // gone by then. A step may start a call. What follows waits for its end, and for whatever that starts.
     void Post(QObject* receiver, std::function<void()> step);
     void Start(Call call);
+    // The call that is under way, if there is one. A server that doesn't answer this, either, is given up.
+    void Interrupt();
+    void SetCancelTimeout(int ms) { m_cancelTimeoutMs = ms; } // after which that happens
 
     // For a command: does what was posted before, then what start(done) starts, and waits for it behind a progress
     // dialog. Throws what that threw; Cancelled when the user has cancelled any of it.
     void Run(QWidget* parent, const std::function<void(Done)>& start);
-    bool Finish(QWidget* parent); // does what was posted; false when the user has cancelled some of it
-    void Cancel(QWidget* parent); // the call that is under way
-    void SetCancelTimeout(int ms) { m_cancelTimeoutMs = ms; } // after which a server that doesn't answer is given up
+    bool Finish(QWidget* parent); // does what was posted; false when the user has cancelled that
 
     // The program is being terminated, and may have lost its display. Does what was posted as far as that time allows,
     // without handling any event. After that, nothing waits for the server any more.
@@ -54,10 +56,11 @@ private:
     void GoOn();
     void GoOnLater();
     void DoNext();
-    void Deliver(const std::exception_ptr& error);
+    bool IsOver(const QDeadlineTimer& by = {});
+    void Leave();
+    void Deliver();
     void Wait(QWidget* parent, const std::function<void(CProgressDlg&)>& last);
     void Await(CProgressDlg& dialog);
-    void Interrupt(const Running& running, CProgressDlg& dialog);
 
     JobRunner& m_jobs;
     std::deque<std::pair<QPointer<QObject>, std::function<void()>>> m_steps;

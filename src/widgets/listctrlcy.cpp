@@ -11,11 +11,14 @@
 QString SelectedRowsAsText(const QAbstractItemView& list, bool withTitles)
 {
     const QAbstractItemModel& model = *list.model();
+    const auto* tree = qobject_cast<const QTreeView*>(&list); // whose columns may have been moved
     QStringList lines;
     const auto addLine = [&](auto cellOf) {
         QStringList cells;
-        for (int column = 0; column < model.columnCount(); ++column)
-            cells << cellOf(column).toString().replace(QLatin1Char('\n'), QLatin1Char(' '));
+        for (int place = 0; place < model.columnCount(); ++place)
+            cells << cellOf(tree ? tree->header()->logicalIndex(place) : place)
+                         .toString()
+                         .replace(QLatin1Char('\n'), QLatin1Char(' '));
         lines << cells.join(QLatin1Char('\t'));
     };
     if (withTitles) addLine([&](int column) { return model.headerData(column, Qt::Horizontal); });

@@ -264,25 +264,6 @@ SaveAnswer AskToSave(QWidget* parent, const QString& question)
     }
 }
 
-TypingGoesOn::TypingGoesOn() : m_typedIn(QApplication::activeWindow())
-{
-    m_sinceKey.start();
-    qApp->installEventFilter(this);
-}
-
-bool TypingGoesOn::eventFilter(QObject* watched, QEvent* event)
-{
-    constexpr int kPauseMs = 300;
-    const bool isForMessage = event->type() == QEvent::KeyPress &&
-                              watched->isWindowType() && // which its widgets follow
-                              qobject_cast<QMessageBox*>(QApplication::activeModalWidget());
-    if (!isForMessage || m_hasPaused) return false;
-    m_hasPaused = m_sinceKey.restart() >= kPauseMs;
-    QWidget* field = m_typedIn ? m_typedIn->focusWidget() : nullptr;
-    if (!m_hasPaused && field) QCoreApplication::sendEvent(field, event);
-    return !m_hasPaused;
-}
-
 QString FailureText(const Failure& failure)
 {
     if (!glossan_has(failure.Key())) return QString::fromUtf8(failure.what()); // better than an empty message

@@ -2,8 +2,6 @@
 
 #include "base/failure.h"
 
-#include <QElapsedTimer>
-#include <QPointer>
 #include <QString>
 #include <QWidget>
 #include <functional>
@@ -22,21 +20,6 @@ bool AskForFirst(QWidget* parent, const QString& question, const QString& first,
 
 enum class SaveAnswer { Save, Discard, Cancel };
 SaveAnswer AskToSave(QWidget* parent, const QString& question);
-
-// While it exists, a message leaves the keys to the window behind it until the user pauses: it comes unasked, while he
-// is typing there.
-class TypingGoesOn : public QObject {
-public:
-    TypingGoesOn();
-
-protected:
-    bool eventFilter(QObject* watched, QEvent* event) override;
-
-private:
-    const QPointer<QWidget> m_typedIn;
-    QElapsedTimer m_sinceKey;
-    bool m_hasPaused = false;
-};
 
 // The text of a failure: its key's text with its arguments, the library's words below.
 QString FailureText(const Failure& failure);

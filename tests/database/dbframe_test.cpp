@@ -227,7 +227,7 @@ TEST_P(DbWindow, EachTextThatCantBeStoredStaysUntilItsRecordIsDeleted)
     type(u"5x"_s, Qt::Key_Tab);
     type(u"6x"_s, Qt::Key_Return);
     Settle();
-    EXPECT_EQ(TakeFailures(), u"ids_integerinvalid ids_integerinvalid"_s);
+    EXPECT_EQ(TakeFailures(), u"ids_integerinvalid"_s);
     for (const int column : {4, 3}) {
         ClickCell(0, column);
         type({}, Qt::Key_Backspace);
@@ -241,7 +241,7 @@ TEST_P(DbWindow, EachTextThatCantBeStoredStaysUntilItsRecordIsDeleted)
     type({}, Qt::Key_Tab); // the note, and on to the next record
     type(u"7x"_s, Qt::Key_Return);
     Settle();
-    EXPECT_EQ(TakeFailures(), u"ids_integerinvalid ids_integerinvalid"_s);
+    EXPECT_EQ(TakeFailures(), u"ids_integerinvalid"_s);
     List().SelectRow(1);
     Do(DeleteRecords);
     EXPECT_EQ(List().Entries().size(), 1u);
@@ -261,22 +261,22 @@ TEST_P(DbWindow, ATextThatLostItsConnectionIsThereAfterConnecting)
         m_database.Session().Queue().SetCancelTimeout(50);
         const auto refreshAndCancel = [&] {
             ::Run(*m_table.Find({CommandOwner::App, Refresh}), Front());
-            auto* cancel = Frame().findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Cancel);
-            ASSERT_TRUE(WaitUntil([&] { return cancel->isVisible() && relay.HoldsSomething(); }));
-            cancel->click();
+            const auto cancel = [&] { return Notes()->findChildren<QDialogButtonBox*>().at(1)->buttons().at(0); };
+            ASSERT_TRUE(WaitUntil([&] { return cancel()->isVisible() && relay.HoldsSomething(); }));
+            cancel()->click();
             Settle();
-            EXPECT_FALSE(cancel->isVisible());
+            EXPECT_FALSE(cancel()->isVisible());
+            EXPECT_EQ(List().Entries().at(0).state, CDbListCtrl::Entry::Unsent);
         };
         ClickCell(0, 3);
         EnterValue(*List().Editor(), u"typed"_s);
         QTest::keyClick(List().Editor(), Qt::Key_Return);
         refreshAndCancel();
         EXPECT_EQ(TakeFailures(), u"ids_dbnoanswer"_s);
-        ASSERT_TRUE(List().Editor());
+        ClickCell(0, 3);
         QTest::keyClick(List().Editor(), Qt::Key_Return); // which connects first
         refreshAndCancel();
         EXPECT_EQ(TakeFailures(), QString());
-        EXPECT_TRUE(List().Editor());
     }
     relay.Thaw();
     const WithDialogs<CDbConnectDlg> logIn([&, tried = false](CDbConnectDlg& dialog) mutable {
@@ -286,10 +286,6 @@ TEST_P(DbWindow, ATextThatLostItsConnectionIsThereAfterConnecting)
     });
     Do(Connect);
     EXPECT_EQ(Cells(3), u"typed"_s) << TakeFailures().toStdString();
-    EXPECT_EQ(DbReadRecords(Other(), {1}).at(0).values[3], u"a"_s);
-    ClickCell(0, 3);
-    QTest::keyClick(List().Editor(), Qt::Key_Return);
-    Settle();
     EXPECT_EQ(DbReadRecords(Other(), {1}).at(0).values[3], u"typed"_s);
 }
 
@@ -349,7 +345,7 @@ TEST_P(DbWindow, TabGoesOnInTheNextCellThatCanBeEdited)
     type(u"!"_s);
     type({}); // the date that is proposed stays out
     type(u"blue"_s);
-    type(u"7x"_s);
+    type(u"7x"_s, Qt::Key_Return);
     EXPECT_EQ(TakeFailures(), u"ids_integerinvalid"_s);
     type({}, Qt::Key_Backspace);
     type({});
@@ -360,7 +356,7 @@ TEST_P(DbWindow, TabGoesOnInTheNextCellThatCanBeEdited)
 
     ClickCell(0, 5);
     const QString today = QDate::currentDate().toString(Qt::ISODate);
-    type(u"2"_s); // nor by a stray digit
+    type(u"2"_s, Qt::Key_Return); // nor by a stray digit
     EXPECT_EQ(TakeFailures(), u"ids_inputv"_s);
     type({}, Qt::Key_Escape);
     EXPECT_EQ(Cells(5), u"|"_s);
@@ -377,7 +373,7 @@ TEST_P(DbWindow, TabGoesOnInTheNextCellThatCanBeEdited)
         type(u"2026-02-30"_s, Qt::Key_Return); // no such day
         QTest::keyClick(List().Editor(), Qt::Key_Delete);
         type({}, Qt::Key_Return); // and none at all
-        EXPECT_EQ(TakeFailures(), u"ids_inputv ids_inputv"_s);
+        EXPECT_EQ(TakeFailures(), u"ids_inputv"_s);
         EXPECT_EQ(DbReadRecords(Other(), {row + 1}).at(0).values[6], QDate::currentDate());
         type(u"2026-02-2%1"_s.arg(row), Qt::Key_Return);
     }
@@ -651,7 +647,7 @@ TEST_P(DbWindow, AClickIntoACellAndAwayWritesNothing)
     DbDeleteRecords(Other(), DbReadRecords(Other(), {2}));
     EditCell(1, 3, u"7"_s);
     EXPECT_EQ(TakeFailures(), u"ids_dbgone"_s);
-    EXPECT_TRUE(List().Entries().at(0).isRefused);
+    EXPECT_EQ(List().Entries().at(0).state, CDbListCtrl::Entry::Refused);
 }
 
 TEST_P(DbWindow, WidthOrderAndChoiceOfColumnsAreKept)

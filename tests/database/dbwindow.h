@@ -5,13 +5,16 @@
 #include "database/dbframe.h"
 #include "database/dbinserdlg.h"
 #include "database/dblistctrl.h"
+#include "database/dbnotes.h"
 #include "database/imagedatabase.h"
 #include "dbdialogs.h"
 #include "testdb.h"
 #include "view/commands.h"
 #include "view/fakeshell.h"
 #include "waituntil.h"
+#include "widgets/messages.h"
 
+#include <QDialogButtonBox>
 #include <QHeaderView>
 #include <QMenu>
 #include <QMessageBox>
@@ -106,10 +109,31 @@ protected:
     CDbListCtrl& List() { return Frame().List(); }
     void Settle()
     {
-        ProcessPostedEvents();
-        ASSERT_TRUE(WaitUntil([this] { return m_database.Session().Queue().IsEmpty(); }));
+        const auto end = [this] {
+            ProcessPostedEvents();
+            return WaitUntil([this] { return m_database.Session().Queue().IsEmpty(); });
+        };
+        ASSERT_TRUE(end());
+        while (QAbstractButton* yes = NoteButton(QDialogButtonBox::Yes)) {
+            (Agrees(FailureText(*Notes()->Shown())) ? yes : NoteButton(QDialogButtonBox::No))->click();
+            ASSERT_TRUE(end());
+        }
     }
-    QString TakeFailures() { return std::exchange(m_shell.failures, {}).join(u' '); }
+    DbNotes* Notes() { return CurrentDbFrame(m_shell) ? Frame().findChild<DbNotes*>() : nullptr; }
+    QAbstractButton* NoteButton(QDialogButtonBox::StandardButton button) // null: it has none
+    {
+        return Notes() && Notes()->Shown() ? Notes()->findChild<QDialogButtonBox*>()->button(button) : nullptr;
+    }
+    // The notes in the window among them, which the user reads.
+    QString TakeFailures()
+    {
+        QStringList failures = std::exchange(m_shell.failures, {});
+        while (QAbstractButton* ok = NoteButton(QDialogButtonBox::Ok)) {
+            failures << QLatin1String(Notes()->Shown()->Key());
+            ok->click();
+        }
+        return failures.join(u' ');
+    }
 
     Target Front()
     {
@@ -141,7 +165,7 @@ protected:
     {
         QStringList texts;
         for (int row = 0; row < List().topLevelItemCount(); ++row)
-            texts << List().topLevelItem(row)->text(column);
+            texts << List().topLevelItem(row)->text(List().header()->logicalIndex(column));
         return texts.join(u'|');
     }
     QString Captions()
@@ -151,9 +175,13 @@ protected:
             texts << List().headerItem()->text(List().header()->logicalIndex(place));
         return texts.join(u'|');
     }
-    QPoint CellCentre(int row, int column) { return List().visualRect(List().model()->index(row, column)).center(); }
+    QPoint CellCentre(int row, int column)
+    {
+        return List().visualRect(List().model()->index(row, List().header()->logicalIndex(column))).center();
+    }
     QPoint HeaderCentre(int column)
     {
+        column = List().header()->logicalIndex(column);
         return {List().columnViewportPosition(column) + List().columnWidth(column) / 2, 5};
     }
 
@@ -220,9 +248,13 @@ private:
     }
 
     std::shared_ptr<CDb> m_other;
+    bool Agrees(const QString& question)
+    {
+        m_questions << question;
+        return m_agrees || question == m_agreesTo;
+    }
     WithDialogs<QMessageBox> m_answers{[this](QMessageBox& box) {
         if (!box.isActiveWindow()) return; // nobody answers before it has the keys
-        m_questions << box.text();
-        (m_agrees || box.text() == m_agreesTo ? box.button(QMessageBox::Yes) : box.defaultButton())->click();
+        (Agrees(box.text()) ? box.button(QMessageBox::Yes) : box.defaultButton())->click();
     }};
 };

@@ -7,14 +7,12 @@
 
 #include <QAbstractButton>
 #include <QApplication>
-#include <QLineEdit>
 #include <QMessageBox>
 #include <QTest>
 #include <gtest/gtest.h>
 #include <thread>
 
 using namespace Qt::StringLiterals;
-using namespace std::string_literals;
 
 namespace {
 class Messages : public testing::Test {
@@ -174,24 +172,4 @@ TEST_F(Messages, EscapeNeverLosesAnything)
     const WithDialogs<QMessageBox> escape([](QMessageBox& box) { QTest::keyClick(&box, Qt::Key_Escape); });
     EXPECT_FALSE(AskYesNo(nullptr, u"Delete it?"_s));
     EXPECT_EQ(AskToSave(nullptr, u"Save it?"_s), SaveAnswer::Cancel);
-}
-
-TEST_F(Messages, ALateQuestionLeavesTheKeysToWhoTypesOn)
-{
-    QWidget window;
-    QLineEdit field(&window);
-    window.show();
-    ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
-    field.setFocus();
-    const TypingGoesOn typing;
-    QElapsedTimer sinceTyped;
-    const WithDialogs<QMessageBox> user([&](QMessageBox& box) {
-        const bool hasTyped = sinceTyped.isValid();
-        if (!box.isActiveWindow() || (hasTyped && !sinceTyped.hasExpired(400))) return;
-        sinceTyped.start(); // each key handles events
-        for (const char letter : hasTyped ? "y"s : "yes"s)
-            QTest::keyClick(box.windowHandle(), letter);
-    });
-    EXPECT_TRUE(AskYesNo(&window, u"Replace it?"_s, DefaultAnswer::No));
-    EXPECT_EQ(field.text(), u"yes"_s);
 }

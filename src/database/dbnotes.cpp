@@ -1,0 +1,108 @@
+#include "database/dbnotes.h"
+
+#include "platform/glossan/glossan.h"
+#include "widgets/messages.h"
+
+#include <QAccessible>
+#include <QDialogButtonBox>
+#include <QHBoxLayout>
+#include <QLabel>
+#include <QPushButton>
+
+using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
+
+namespace {
+QWidget* MakeRow(QLabel* text, QDialogButtonBox* buttons)
+{
+    auto* row = new QWidget;
+    text->setWordWrap(true); // servers say much
+    text->setForegroundRole(QPalette::ToolTipText);
+    auto* layout = new QHBoxLayout(row);
+    layout->setContentsMargins({});
+    layout->addWidget(text, 1);
+    layout->addWidget(buttons, 0, Qt::AlignBottom);
+    return row;
+}
+} // namespace
+
+DbNotes::DbNotes(QWidget* parent) : QFrame(parent), m_text(new QLabel), m_buttons(new QDialogButtonBox)
+{
+    setFrameStyle(Box | Plain);
+    setAutoFillBackground(true);
+    setBackgroundRole(QPalette::ToolTipBase);
+    setForegroundRole(QPalette::ToolTipText);
+    auto* rows = new QVBoxLayout(this);
+    rows->addWidget(m_message = MakeRow(m_text, m_buttons));
+    auto* cancel = new QDialogButtonBox(QDialogButtonBox::Cancel);
+    rows->addWidget(m_waiting = MakeRow(new QLabel(glossan_string("ids_dbwaiting")), cancel));
+    for (QWidget* part : std::initializer_list<QWidget*>{this, m_message, m_waiting})
+        part->hide();
+    connect(m_buttons, &QDialogButtonBox::accepted, this, [this] { Answer(true); });
+    connect(m_buttons, &QDialogButtonBox::rejected, this, [this] { Answer(false); });
+    connect(cancel, &QDialogButtonBox::rejected, this, &DbNotes::WaitingCancelled);
+    cancel->button(QDialogButtonBox::Cancel)->setFocusPolicy(Qt::TabFocus);
+    m_delay.setSingleShot(true);
+    m_delay.callOnTimeout(this, [this] {
+        m_waiting->show();
+        ShowOrHide();
+    });
+}
+
+void DbNotes::Add(Note note)
+{
+    if (note.cell) Forget(*note.cell);
+    m_notes.push_back(std::move(note));
+    if (m_notes.size() == 1) ShowFirst();
+}
+
+void DbNotes::Forget(const DbCell& cell)
+{
+    if (std::erase_if(m_notes, [&](const Note& note) { return note.cell == cell; }) > 0) ShowFirst();
+}
+
+void DbNotes::ShowFirst()
+{
+    m_message->setVisible(!m_notes.empty());
+    ShowOrHide();
+    if (m_notes.empty()) return;
+    const Note& note = m_notes.front();
+    m_text->setText(note.entry + (note.entry.isEmpty() ? ""_L1 : "\n"_L1) + FailureText(note.failure));
+    m_buttons->setStandardButtons(note.answer ? QDialogButtonBox::Yes | QDialogButtonBox::No : QDialogButtonBox::Ok);
+    for (QAbstractButton* button : m_buttons->buttons())
+        button->setFocusPolicy(Qt::TabFocus); // a click leaves the keys in the cell
+    QAccessibleEvent alert(m_text, QAccessible::Alert);
+    QAccessible::updateAccessibility(&alert);
+}
+
+// What is said of several cells is read once.
+void DbNotes::Answer(bool agrees)
+{
+    const Note note = std::move(m_notes.front());
+    m_notes.pop_front();
+    if (!note.answer)
+        std::erase_if(m_notes, [text = FailureText(note.failure)](const Note& each) {
+            return FailureText(each.failure) == text;
+        });
+    ShowFirst();
+    if (note.answer) Guarded([&] { note.answer(agrees); });
+}
+
+void DbNotes::BeginWaiting()
+{
+    if (!m_waiting->isVisibleTo(this) && !m_delay.isActive()) m_delay.start(1s);
+}
+
+void DbNotes::EndWaiting()
+{
+    m_delay.stop();
+    m_waiting->hide();
+    ShowOrHide();
+}
+
+void DbNotes::ShowOrHide()
+{
+    const bool isNeeded = !m_notes.empty() || m_waiting->isVisibleTo(this);
+    if (!isNeeded && isAncestorOf(window()->focusWidget())) parentWidget()->setFocus();
+    setVisible(isNeeded);
+}

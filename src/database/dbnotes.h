@@ -1,0 +1,46 @@
+#pragma once
+
+#include "base/failure.h"
+#include "database/core/query.h"
+
+#include <QFrame>
+#include <QTimer>
+#include <deque>
+
+class QDialogButtonBox;
+class QLabel;
+
+// What the user is told while he works in the database's window: it comes unasked, so it waits over the last records
+// until he has time for it. It never takes the keys or the mouse from what he does.
+class DbNotes : public QFrame {
+    Q_OBJECT
+public:
+    explicit DbNotes(QWidget* parent = nullptr);
+
+    struct Note {
+        Failure failure;
+        std::function<void(bool)> answer{}; // true for Yes; null: it is no question
+        std::optional<DbCell> cell{};       // that it is about, and with which it goes
+        QString entry{};                    // what the user has entered there
+    };
+    void Add(Note note);
+    void Forget(const DbCell& cell);
+    const Failure* Shown() const { return m_notes.empty() ? nullptr : &m_notes.front().failure; }
+
+    void BeginWaiting(); // for the server: tells after a while, with Cancel
+    void EndWaiting();
+
+signals:
+    void WaitingCancelled();
+
+private:
+    void ShowFirst();
+    void ShowOrHide();
+    void Answer(bool agrees);
+
+    std::deque<Note> m_notes; // the first is shown
+    QWidget *m_message, *m_waiting;
+    QLabel* m_text;
+    QDialogButtonBox* m_buttons;
+    QTimer m_delay;
+};
