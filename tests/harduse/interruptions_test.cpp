@@ -101,8 +101,8 @@ public:
     }
     bool Waits()
     {
-        const bool isHeld = m_hold || (HasArchive() && Archive().network.HoldsSomething());
-        return isHeld && Frame().findChild<CProgressDlg*>();
+        const bool isServerAsked = HasArchive() && Archive().network.HoldsSomething();
+        return isServerAsked || (m_hold && Frame().findChild<CProgressDlg*>());
     }
     void StartJob(const char* command)
     {
@@ -344,7 +344,7 @@ void EditACell(BusyUser& user)
     CDbListCtrl& records = CurrentDbFrame(user.Frame())->List();
     records.BeginEdit(0, ColText);
     static_cast<QLineEdit*>(records.Editor())->setText(u"typed"_s);
-    user.AskServer([&] { records.EndEdit(true); });
+    user.AskServer([&] { records.EndEdit(); });
 }
 
 void RestoreUsers(BusyUser& user)
