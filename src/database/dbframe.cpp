@@ -144,7 +144,7 @@ bool CDbFrame::CanClose()
     const bool isCalledOff = !m_session.Queue().Finish(this);
     if (m_isDisconnecting || m_list->Entries().empty()) return true;
     QStringList entries;
-    for (const CDbListCtrl::Entry& entry : m_list->Entries())
+    for (const DbEntry& entry : m_list->Entries())
         entries << m_list->Describe(entry);
     const QString question = glossan_string("ids_dbgiveup", {ShortList(entries).join(u'\n')});
     return !isCalledOff && AskYesNo(this, question, DefaultAnswer::No);
@@ -153,8 +153,7 @@ bool CDbFrame::CanClose()
 bool CDbFrame::StoreCells()
 {
     m_list->EndEdit();
-    const bool isWaiting =
-        std::ranges::count(m_list->Entries(), CDbListCtrl::Entry::Waiting, &CDbListCtrl::Entry::state) > 0;
+    const bool isWaiting = std::ranges::count(m_list->Entries(), DbEntry::Waiting, &DbEntry::state) > 0;
     return !isWaiting || m_session.Queue().Finish(this);
 }
 
@@ -184,7 +183,7 @@ void CDbFrame::Tell(const std::function<void()>& result)
 
 void CDbFrame::TellOf(const DbCell& cell, const Failure& failure, std::function<void(bool)> answer)
 {
-    if (const CDbListCtrl::Entry* entry = m_list->FindEntry(cell))
+    if (const DbEntry* entry = m_list->FindEntry(cell))
         m_notes->Add({failure, std::move(answer), cell, m_list->Describe(*entry)});
 }
 
@@ -227,8 +226,8 @@ void CDbFrame::GoToPage(int pageIndex)
 void CDbFrame::LoadPage()
 {
     std::vector<int> refused;
-    for (const CDbListCtrl::Entry& entry : m_list->Entries())
-        if (entry.state != CDbListCtrl::Entry::Waiting) refused.push_back(entry.cell.recordId);
+    for (const DbEntry& entry : m_list->Entries())
+        if (entry.state != DbEntry::Waiting) refused.push_back(entry.cell.recordId);
     const auto load = [=, query = m_query, number = m_wantedQuery, wanted = m_wantedPage, rows = m_list->RowsPerPage(),
                        result = m_shownQuery == m_wantedQuery ? m_result : nullptr](CDb& db) {
         Page page{.query = number};
@@ -357,8 +356,8 @@ void CDbFrame::OnColumnsChanged()
 
 void CDbFrame::OnEditEnded(const DbCell& cell)
 {
-    const CDbListCtrl::Entry* entry = m_list->FindEntry(cell);
-    if (!entry || entry->state == CDbListCtrl::Entry::Waiting) m_notes->Forget(cell);
+    const DbEntry* entry = m_list->FindEntry(cell);
+    if (!entry || entry->state == DbEntry::Waiting) m_notes->Forget(cell);
     if (const std::optional<int> pageIndex = std::exchange(m_heldBack, {})) GoToPage(*pageIndex);
 }
 
@@ -376,8 +375,8 @@ void CDbFrame::SendUnsent()
 
 void CDbFrame::StoreCell(const DbCell& cell)
 {
-    const CDbListCtrl::Entry* entry = m_list->FindEntry(cell);
-    if (!entry || entry->state != CDbListCtrl::Entry::Waiting) return; // it has gone together with another
+    const DbEntry* entry = m_list->FindEntry(cell);
+    if (!entry || entry->state != DbEntry::Waiting) return; // it has gone together with another
     const int column = FindColumnById(m_list->Columns(), cell.columnId);
     const QVariant value = ParseEditorValue(m_list->Columns()[column].kind, entry->entered);
     const auto store = [=, known = entry->known](CDb& db) {

@@ -217,7 +217,7 @@ void CDbListCtrl::ShowRecords(std::vector<DbRecord> records, const DbFormats& fo
         if (record.id == current) setCurrentItem(item, cell.column(), QItemSelectionModel::NoUpdate);
         if (record.id == edited) m_editedCell = indexFromItem(item, editedColumn);
     }
-    for (const Entry& entry : m_entries)
+    for (const DbEntry& entry : m_entries)
         ShowEntry(entry);
     PlaceEditor();
 }
@@ -245,9 +245,9 @@ void CDbListCtrl::ShowText(const DbCell& cell, const QString& text, const QBrush
     item->setForeground(shown, colour);
 }
 
-void CDbListCtrl::ShowEntry(const Entry& entry)
+void CDbListCtrl::ShowEntry(const DbEntry& entry)
 {
-    ShowText(entry.cell, TextOf(entry), entry.state == Entry::Waiting ? palette().placeholderText() : Qt::red);
+    ShowText(entry.cell, TextOf(entry), entry.state == DbEntry::Waiting ? palette().placeholderText() : Qt::red);
 }
 
 const DbRecord* CDbListCtrl::FindRecord(int id) const
@@ -320,8 +320,8 @@ void CDbListCtrl::BeginEdit(int row, int listColumn, Qt::FocusReason reason)
     if (!CanEdit(listColumn)) return;
     const ColumnConfig& column = m_columns[FindColumnByListIndex(listColumn)];
     const QVariant stored = m_records[row].values.value(FindColumnByListIndex(listColumn));
-    const Entry* entry = FindEntry({m_records[row].id, column.id});
-    const bool isRefused = entry && entry->state != Entry::Waiting,
+    const DbEntry* entry = FindEntry({m_records[row].id, column.id});
+    const bool isRefused = entry && entry->state != DbEntry::Waiting,
                isNoDate = entry && IsNoDate(column.kind, entry->entered);
     m_known = entry ? entry->known : stored;
     if (entry && !isNoDate)
@@ -426,8 +426,8 @@ void CDbListCtrl::EndEdit(EditEnd end)
     const int column = FindColumnById(m_columns, cell.columnId);
     const ColumnKind kind = m_columns[column].kind;
     const QVariant entered = GetEditorValue(*m_editor, kind), stored = FindRecord(cell.recordId)->values.value(column);
-    const Entry* entry = FindEntry(cell);
-    const bool isRefused = entry && entry->state != Entry::Waiting,
+    const DbEntry* entry = FindEntry(cell);
+    const bool isRefused = entry && entry->state != DbEntry::Waiting,
                isKnownKind = std::ranges::count(kColumnKinds, kind) > 0;
     const bool isMeant = isKnownKind && (end == EditEnd::Enter || (end == EditEnd::Leave && HasTyped()));
     const QVariant before = isRefused || IsProposal() ? stored : m_valueBefore;
@@ -435,7 +435,9 @@ void CDbListCtrl::EndEdit(EditEnd end)
     const std::optional<Failure> refusal = isEntered ? RefusalOf(kind, entered) : std::nullopt;
     CloseEditor();
     if (isEntered)
-        Enter({cell, entered, m_known, refusal ? Entry::Refused : Entry::Waiting});
+        Enter({cell, entered, m_known, refusal ? DbEntry::Refused : DbEntry::Waiting});
+    else if (isRefused && entry->earlier.isValid() && end == EditEnd::Escape)
+        Enter({cell, entry->earlier, entry->known});
     else if (isRefused && (isMeant || end == EditEnd::Escape))
         GiveUp(cell, stored);
     emit EditEnded(cell);
@@ -446,25 +448,25 @@ void CDbListCtrl::EndEdit(EditEnd end)
 
 // ---- What is entered, but not stored
 
-const CDbListCtrl::Entry* CDbListCtrl::FindEntry(const DbCell& cell) const
+const DbEntry* CDbListCtrl::FindEntry(const DbCell& cell) const
 {
-    const auto entry = std::ranges::find(m_entries, cell, &Entry::cell);
+    const auto entry = std::ranges::find(m_entries, cell, &DbEntry::cell);
     return entry == m_entries.end() ? nullptr : &*entry;
 }
 
-CDbListCtrl::Entry* CDbListCtrl::EntryAt(const DbCell& cell)
+DbEntry* CDbListCtrl::EntryAt(const DbCell& cell)
 {
-    return const_cast<Entry*>(FindEntry(cell));
+    return const_cast<DbEntry*>(FindEntry(cell));
 }
 
-QString CDbListCtrl::TextOf(const Entry& entry) const
+QString CDbListCtrl::TextOf(const DbEntry& entry) const
 {
     const ColumnConfig& config = m_columns[FindColumnById(m_columns, entry.cell.columnId)];
     const bool isText = IsTypedKind(config.kind) || IsNoDate(config.kind, entry.entered);
     return isText ? entry.entered.toString() : GetDbCellText(config, entry.entered, m_formats);
 }
 
-QString CDbListCtrl::Describe(const Entry& entry) const
+QString CDbListCtrl::Describe(const DbEntry& entry) const
 {
     constexpr int kLongest = 60;
     return u"%1 %2, %3: %4"_s.arg(m_columns[kIdColumn].caption, QString::number(entry.cell.recordId),
@@ -474,27 +476,30 @@ QString CDbListCtrl::Describe(const Entry& entry) const
 
 void CDbListCtrl::Forget(const DbCell& cell)
 {
-    std::erase_if(m_entries, [&](const Entry& entry) { return entry.cell == cell; });
+    std::erase_if(m_entries, [&](const DbEntry& entry) { return entry.cell == cell; });
 }
 
-void CDbListCtrl::Enter(const Entry& entry)
+void CDbListCtrl::Enter(DbEntry entry)
 {
+    if (const DbEntry* before = FindEntry(entry.cell); before && entry.state == DbEntry::Refused)
+        entry.earlier = before->state == DbEntry::Waiting ? before->entered : before->earlier;
     Forget(entry.cell);
     m_entries.push_back(entry);
     ShowEntry(entry);
-    if (entry.state == Entry::Waiting) emit CellEdited(entry.cell);
+    if (entry.state == DbEntry::Waiting) emit CellEdited(entry.cell);
 }
 
-void CDbListCtrl::TakeEntries(const std::vector<Entry>& entries)
+void CDbListCtrl::TakeEntries(const std::vector<DbEntry>& entries)
 {
     m_entries = entries;
-    std::erase_if(m_entries, [this](const Entry& entry) { return FindColumnById(m_columns, entry.cell.columnId) < 0; });
+    std::erase_if(m_entries,
+                  [this](const DbEntry& entry) { return FindColumnById(m_columns, entry.cell.columnId) < 0; });
     LeaveUnsent();
 }
 
 void CDbListCtrl::OnStored(const DbCell& cell, const QVariant& entered, const QVariant& stored)
 {
-    if (const Entry* entry = FindEntry(cell); entry && entry->entered == entered) Forget(cell);
+    if (const DbEntry* entry = FindEntry(cell); entry && entry->entered == entered) Forget(cell);
     SetKnown(cell, stored);
 }
 
@@ -502,7 +507,7 @@ void CDbListCtrl::SetKnown(const DbCell& cell, const QVariant& value)
 {
     ShowValue(cell, value);
     if (m_editor && EditedCell() == cell) m_known = value;
-    Entry* entry = EntryAt(cell);
+    DbEntry* entry = EntryAt(cell);
     if (!entry) return;
     entry->known = value;
     ShowEntry(*entry);
@@ -519,25 +524,25 @@ void CDbListCtrl::GiveUp(const DbCell& cell, const QVariant& found)
 
 void CDbListCtrl::Refuse(const DbCell& cell, const QVariant& entered)
 {
-    Entry* entry = EntryAt(cell);
+    DbEntry* entry = EntryAt(cell);
     if (!entry || entry->entered != entered) return;
-    entry->state = Entry::Refused;
+    entry->state = DbEntry::Refused;
     ShowEntry(*entry);
 }
 
 bool CDbListCtrl::SendAgain(const DbCell& cell)
 {
-    Entry* entry = EntryAt(cell);
+    DbEntry* entry = EntryAt(cell);
     if (!entry) return false;
-    entry->state = Entry::Waiting;
+    entry->state = DbEntry::Waiting;
     ShowEntry(*entry);
     return true;
 }
 
 void CDbListCtrl::LeaveUnsent()
 {
-    for (Entry& entry : m_entries) {
-        if (entry.state == Entry::Waiting) entry.state = Entry::Unsent;
+    for (DbEntry& entry : m_entries) {
+        if (entry.state == DbEntry::Waiting) entry.state = DbEntry::Unsent;
         ShowEntry(entry);
     }
 }
@@ -545,8 +550,8 @@ void CDbListCtrl::LeaveUnsent()
 std::vector<DbCell> CDbListCtrl::TakeUnsent()
 {
     std::vector<DbCell> cells;
-    for (const Entry& entry : m_entries)
-        if (entry.state == Entry::Unsent) cells.push_back(entry.cell);
+    for (const DbEntry& entry : m_entries)
+        if (entry.state == DbEntry::Unsent) cells.push_back(entry.cell);
     for (const DbCell& cell : cells)
         SendAgain(cell);
     return cells;
@@ -554,8 +559,8 @@ std::vector<DbCell> CDbListCtrl::TakeUnsent()
 
 void CDbListCtrl::ForgetRefused(const std::vector<DbRecord>& existing)
 {
-    std::erase_if(m_entries, [&](const Entry& entry) {
-        return entry.state != Entry::Waiting &&
+    std::erase_if(m_entries, [&](const DbEntry& entry) {
+        return entry.state != DbEntry::Waiting &&
                std::ranges::find(existing, entry.cell.recordId, &DbRecord::id) == existing.end();
     });
 }

@@ -4,6 +4,18 @@
 #include "database/core/query.h"
 #include "widgets/listctrlcy.h"
 
+// What the user has entered in a cell stands there, grey, until the server has stored it. If that can't be done, it
+// stays in red, until the user changes it, sends it once more by Enter or gives it up by Esc. What had no connection is
+// also sent when the server answers again.
+struct DbEntry {
+    enum State { Waiting, Unsent, Refused };
+    DbCell cell;
+    QVariant entered; // as GetEditorValue gives it
+    QVariant known;   // the value that it replaces
+    State state = Waiting;
+    QVariant earlier{}; // of what isn't valid: what was entered before it, and not stored yet
+};
+
 // A page of records, whose cells are edited in place. It only shows and tells: the window talks to the server. Columns
 // are named by their index in the ColumnList, shown or not.
 class CDbListCtrl : public CListCtrlCy {
@@ -29,20 +41,10 @@ public:
     QWidget* Editor() const { return m_editor; }                      // null while no cell is edited
     bool IsEditedOutside(const std::vector<DbRecord>& records) const; // of them
 
-    // What the user has entered in a cell stands there, grey, until the server has stored it. If that can't be done, it
-    // stays in red, until the user changes it, sends it once more by Enter or gives it up by Esc. What had no
-    // connection is also sent when the server answers again.
-    struct Entry {
-        enum State { Waiting, Unsent, Refused };
-        DbCell cell;
-        QVariant entered; // as GetEditorValue gives it
-        QVariant known;   // the value that it replaces
-        State state = Waiting;
-    };
-    const std::vector<Entry>& Entries() const { return m_entries; }
-    const Entry* FindEntry(const DbCell& cell) const;    // null: there is none
-    QString Describe(const Entry& entry) const;          // for a question
-    void TakeEntries(const std::vector<Entry>& entries); // which an earlier list has left
+    const std::vector<DbEntry>& Entries() const { return m_entries; }
+    const DbEntry* FindEntry(const DbCell& cell) const;    // null: there is none
+    QString Describe(const DbEntry& entry) const;          // for a question
+    void TakeEntries(const std::vector<DbEntry>& entries); // which an earlier list has left
     // What is entered there since then stays.
     void OnStored(const DbCell& cell, const QVariant& entered, const QVariant& stored);
     void SetKnown(const DbCell& cell, const QVariant& value); // to the user, who goes on
@@ -97,12 +99,12 @@ private:
     void OpenEditor(int row, int listColumn, const QVariant& value);
     void CloseEditor();
     void PlaceEditor();
-    void Enter(const Entry& entry);
-    Entry* EntryAt(const DbCell& cell);
+    void Enter(DbEntry entry);
+    DbEntry* EntryAt(const DbCell& cell);
     void Forget(const DbCell& cell);
     void ShowText(const DbCell& cell, const QString& text, const QBrush& colour);
-    QString TextOf(const Entry& entry) const;
-    void ShowEntry(const Entry& entry);
+    QString TextOf(const DbEntry& entry) const;
+    void ShowEntry(const DbEntry& entry);
 
     ColumnList m_columns;
     QList<int> m_shown;              // from left to right
@@ -119,5 +121,5 @@ private:
     QVariant m_valueBefore; // of the editor; what still equals it isn't written
     QVariant m_known;       // that its text replaces
 
-    std::vector<Entry> m_entries;
+    std::vector<DbEntry> m_entries;
 };

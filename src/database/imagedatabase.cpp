@@ -129,7 +129,7 @@ void ImageDatabase::Attach(Shell& shell)
         auto* frame = qobject_cast<CDbFrame*>(window);
         if (!frame) return;
         m_savedTimeRange = frame->ToolBar().TimeRange();
-        std::vector<CDbListCtrl::Entry>& unsent = m_unsent[WhereIs(*m_session.CurrentDb())];
+        std::vector<DbEntry>& unsent = m_unsent[WhereIs(*m_session.CurrentDb())];
         unsent.clear(); // what the user has given up
         if (frame->IsDisconnecting()) unsent = frame->List().Entries();
         frame->OnDestroy();

@@ -33,6 +33,6 @@ private:
     std::optional<DbPeriod> m_savedTimeRange; // of the window that was closed last
 
     // By database, as WhereIs names it: what could not be stored. The next window on that one shows it.
-    std::map<QStringList, std::vector<CDbListCtrl::Entry>> m_unsent;
+    std::map<QStringList, std::vector<DbEntry>> m_unsent;
     QPointer<QMenu> m_contextMenu; // stays until the next: deleted on closing, it would go while its command runs
 };

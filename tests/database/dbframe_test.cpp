@@ -135,6 +135,12 @@ TEST_P(DbWindow, CellsAreEditedInPlace)
         EXPECT_EQ(Cells(row.column), row.shown);
     }
 
+    ClickCell(0, 5);
+    auto* number = qobject_cast<QLineEdit*>(List().Editor());
+    QTest::mouseDClick(number, Qt::LeftButton, {}, {4, 4});
+    QTest::mouseRelease(number, Qt::LeftButton, {}, {4, 4});
+    EXPECT_EQ(number->selectedText(), u"2.000"_s) << "and not what is before the point";
+
     EditCell(0, 4, u"5"_s, Qt::Key_Escape);
     ClickCell(0, 3);
     QTest::keyClicks(List().Editor(), u"?"_s);
@@ -266,7 +272,7 @@ TEST_P(DbWindow, ATextThatLostItsConnectionIsThereAfterConnecting)
             cancel()->click();
             Settle();
             EXPECT_FALSE(cancel()->isVisible());
-            EXPECT_EQ(List().Entries().at(0).state, CDbListCtrl::Entry::Unsent);
+            EXPECT_EQ(List().Entries().at(0).state, DbEntry::Unsent);
         };
         ClickCell(0, 3);
         EnterValue(*List().Editor(), u"typed"_s);
@@ -488,9 +494,12 @@ TEST_P(DbWindow, TextsReachTheRecordsThatWereClickedWhateverComesBetween)
             FieldOf<QToolButton>(Frame(), QLatin1String(pages[pick(4)])).click();
         } else if (action == 3) {
             m_shell.Window()->resize(1200, 250 + pick(200));
+        } else if (action == 4) {
+            List().header()->moveSection(3, 4);
         } else {
-            const int row = pick(List().topLevelItemCount()), column = 3 + pick(2);
-            QTest::mouseClick(List().viewport(), Qt::LeftButton, {}, CellCentre(row, column));
+            const int row = pick(List().topLevelItemCount()), place = 3 + pick(2);
+            const int column = List().header()->logicalIndex(place);
+            QTest::mouseClick(List().viewport(), Qt::LeftButton, {}, CellCentre(row, place));
             QString& text = typed[{List().topLevelItem(row)->text(0).toInt(), column}];
             auto* editor = qobject_cast<QLineEdit*>(List().Editor());
             ASSERT_TRUE(editor);
@@ -510,6 +519,64 @@ TEST_P(DbWindow, TextsReachTheRecordsThatWereClickedWhateverComesBetween)
         EXPECT_EQ(DbReadRecords(Other(), {cell.first}).at(0).values[cell.second], text) << cell.first;
     EXPECT_TRUE(List().Entries().empty());
     EXPECT_EQ(m_questions, QStringList());
+    EXPECT_EQ(TakeFailures(), QString());
+}
+
+TEST_P(DbWindow, APageWaitsForTheCellThatItLacks)
+{
+    Relay relay(m_server.Settings().server);
+    Create({{.id = u"Note"_s}}, relay.Address());
+    AddRecords(std::vector<std::vector<DbCellValue>>(size_t(List().RowsPerPage() + 1), {{u"a"_s}}));
+    for (const bool refreshes : {true, false}) {
+        relay.Freeze();
+        PressButton(Frame(), "next");
+        ProcessPostedEvents();
+        QTest::mouseClick(List().viewport(), Qt::LeftButton, {}, CellCentre(0, 3));
+        QTest::keyClicks(List().Editor(), u"!"_s);
+        relay.Thaw();
+        Settle();
+        if (refreshes) Do(Refresh); // asks for this page again
+        EXPECT_EQ(Frame().PageText(), u"Page: 1/2"_s);
+        QTest::keyClick(List().Editor(), Qt::Key_Return);
+        Settle();
+        EXPECT_EQ(Frame().PageText(), refreshes ? u"Page: 1/2"_s : u"Page: 2/2"_s);
+    }
+    EXPECT_EQ(DbReadRecords(Other(), {1}).at(0).values[3], u"a!!"_s);
+}
+
+TEST_P(DbWindow, ANumberIsStoredThoughTheNextIsNone)
+{
+    Relay relay(m_server.Settings().server);
+    Create({{.kind = KindInt32, .id = u"N"_s}}, relay.Address());
+    AddRecords({{{1}}});
+    ClickCell(0, 3);
+    relay.Freeze();
+    for (const auto& [typed, end] :
+         {std::pair(u"20"_s, Qt::Key_Return), {u"2x"_s, Qt::Key_Return}, {u""_s, Qt::Key_Escape}}) {
+        List().BeginEdit(0, 3);
+        QTest::keyClicks(List().Editor(), typed);
+        QTest::keyClick(List().Editor(), end);
+    }
+    relay.Thaw();
+    Settle();
+    EXPECT_EQ(DbReadRecords(Other(), {1}).at(0).values[3], 20);
+    EXPECT_EQ(Cells(3), u"20"_s);
+}
+
+TEST_P(DbWindow, ASearchThatFailedCanBeRepeated)
+{
+    Relay relay(m_server.Settings().server);
+    Create({{.id = u"Note"_s}}, relay.Address());
+    AddRecords({{{u"a"_s}}, {{u"b"_s}}});
+    m_database.Session().Queue().SetCancelTimeout(50);
+    relay.Freeze(1);
+    QTimer::singleShot(300, &Frame(), [&] { m_database.Session().Queue().Interrupt(); });
+    Find(u"Note"_s, u"b"_s);
+    EXPECT_EQ(TakeFailures(), u"ids_dbnoanswer"_s);
+    EXPECT_EQ(Cells(3), u"a|b"_s);
+    relay.Thaw();
+    Find(u"Note"_s, u"b"_s);
+    EXPECT_EQ(Cells(3), u"b"_s);
     EXPECT_EQ(TakeFailures(), QString());
 }
 
@@ -647,7 +714,7 @@ TEST_P(DbWindow, AClickIntoACellAndAwayWritesNothing)
     DbDeleteRecords(Other(), DbReadRecords(Other(), {2}));
     EditCell(1, 3, u"7"_s);
     EXPECT_EQ(TakeFailures(), u"ids_dbgone"_s);
-    EXPECT_EQ(List().Entries().at(0).state, CDbListCtrl::Entry::Refused);
+    EXPECT_EQ(List().Entries().at(0).state, DbEntry::Refused);
 }
 
 TEST_P(DbWindow, WidthOrderAndChoiceOfColumnsAreKept)

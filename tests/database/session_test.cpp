@@ -203,6 +203,26 @@ TEST_P(SessionOnServer, CancelEndsTheWaitForALockedRecord)
     EXPECT_EQ(DbReadRecords(*other, {1}).at(0).values[ColSmall], 2);
 }
 
+TEST_P(SessionOnServer, WorkThatNobodyWantsAnyMoreIsInterrupted)
+{
+    const auto logIn = LogIn(settings);
+    session.OnDbConnect(&window);
+    session.Queue().SetCancelTimeout(40000);
+    const Statement sleep{GetParam() == FamilyPostgreSql ? u"SELECT pg_sleep(60)"_s : u"SELECT SLEEP(60)"_s};
+    auto receiver = std::make_unique<QObject>();
+    session.Queue().Post(receiver.get(), [&] {
+        session.Start(
+            receiver.get(), [sleep](CDb& db) { return DbQueryInt(db.Connection(), sleep); },
+            [](const JobResult<int>&) { ADD_FAILURE() << "nobody is there"; });
+    });
+    ProcessPostedEvents();
+    QElapsedTimer time;
+    time.start();
+    receiver.reset();
+    EXPECT_EQ(FailureKeyOf([&] { WriteSmall(1); }), "ids_dbgone") << "the connection holds, and has no records";
+    EXPECT_LT(time.elapsed(), 20000);
+}
+
 // On PostgreSQL, where New can be held up by another user who is making the same table.
 TEST(DbSessionNew, CancelLeavesNoTables)
 {

@@ -79,6 +79,7 @@ TEST_P(OnServer, FindsByEveryKindOfColumn)
         {ColTime, u"2024", "123"},
         {ColTime, u"2024-2", "1"},
         {ColTime, u"24-03-05 14", "2"},
+        {ColTime, u">65-03-05", "1234"}, // 1965
         {ColTime, u"2024.3.5 14:30", "2"},
         {ColTime, u"2024-03-05 14:30:15", "2"},
         {ColTime, u"2024-03-05 14:30:14", ""},
