@@ -18,11 +18,10 @@
 using namespace Qt::StringLiterals;
 
 struct CDbFrame::Page {
-    int query;
     std::shared_ptr<const DbResult> result;
     int index;
     std::vector<DbRecord> records;
-    std::vector<DbRecord> withRefused; // what the user has entered there couldn't be stored
+    std::set<int> deleted; // of the records with a text that couldn't be stored
 };
 
 namespace {
@@ -139,8 +138,8 @@ void CDbFrame::SaveLayout(const std::function<void(CDb&)>& save)
 bool CDbFrame::CanClose()
 {
     if (m_session.Queue().IsHeld()) return false;
-    StayOnPage();
     m_list->EndEdit();
+    StayOnPage();
     const bool isCalledOff = !m_session.Queue().Finish(this);
     if (m_isDisconnecting || m_list->Entries().empty()) return true;
     QStringList entries;
@@ -153,14 +152,15 @@ bool CDbFrame::CanClose()
 bool CDbFrame::StoreCells()
 {
     m_list->EndEdit();
-    const bool isWaiting = std::ranges::count(m_list->Entries(), DbEntry::Waiting, &DbEntry::state) > 0;
-    return !isWaiting || m_session.Queue().Finish(this);
+    if (std::ranges::count(m_list->Entries(), DbEntry::Waiting, &DbEntry::state) == 0) return true;
+    StayOnPage();
+    return m_session.Queue().Finish(this);
 }
 
 void CDbFrame::OnEnding()
 {
-    StayOnPage();
     m_list->EndEdit();
+    StayOnPage();
     SendUnsent();
 }
 
@@ -191,7 +191,7 @@ void CDbFrame::TellOf(const DbCell& cell, const Failure& failure, std::function<
 
 void CDbFrame::PostQuery(int pageIndex)
 {
-    ++m_wantedQuery;
+    m_isResultOld = true;
     GoToPage(pageIndex);
 }
 
@@ -228,34 +228,34 @@ void CDbFrame::LoadPage()
     std::vector<int> refused;
     for (const DbEntry& entry : m_list->Entries())
         if (entry.state != DbEntry::Waiting) refused.push_back(entry.cell.recordId);
-    const auto load = [=, query = m_query, number = m_wantedQuery, wanted = m_wantedPage, rows = m_list->RowsPerPage(),
-                       result = m_shownQuery == m_wantedQuery ? m_result : nullptr](CDb& db) {
-        Page page{.query = number};
+    const auto load = [=, query = m_query, wanted = m_wantedPage, rows = m_list->RowsPerPage(),
+                       result = m_isResultOld ? nullptr : m_result](CDb& db) {
+        Page page;
         page.result = result ? result : std::make_shared<const DbResult>(DbFindRecords(db, query));
         page.index = std::max(0, std::min(wanted, page.result->PageCount(rows) - 1));
         page.records = DbReadRecords(db, page.result->PageIds(page.index, rows));
-        page.withRefused = DbReadRecords(db, refused);
+        page.deleted = {refused.begin(), refused.end()};
+        for (const DbRecord& record : DbReadRecords(db, refused))
+            page.deleted.erase(record.id);
         return page;
     };
     m_session.Start(m_wish.get(), load, [this](JobResult<Page> loaded) {
+        m_isHeldBack = false;
         Tell([&] { ShowPage(loaded.Take()); });
-        StayOnPage();
+        m_isHeldBack ? m_notes->EndWaiting() : StayOnPage();
     });
 }
 
 void CDbFrame::ShowPage(Page page)
 {
     SendUnsent();
-    m_heldBack.reset();
-    if (m_list->IsEditedOutside(page.records)) {
-        m_heldBack = page.index;
-        return;
-    }
+    m_isHeldBack = m_list->IsEditedOutside(page.records);
+    if (m_isHeldBack) return;
     m_result = page.result;
-    m_shownQuery = page.query;
+    m_isResultOld = false;
     m_pageIndex = page.index;
     m_list->SetEmptyText(glossan_string(m_result->totalCount == 0 ? "ids_dbempty" : "ids_dbnonefound"));
-    m_list->ForgetRefused(page.withRefused);
+    m_list->ForgetDeleted(page.deleted);
     m_list->ShowRecords(std::move(page.records), m_query.formats);
     emit StateChanged();
 }
@@ -299,7 +299,7 @@ void CDbFrame::OnFind()
     if (query.findColumnId.isEmpty()) return;
     query.findText = m_bar->TakeFindText();
     query.sqlSearch = profile.Get(kDbSqlSearch);
-    if (query == m_query && m_shownQuery == m_wantedQuery) return;
+    if (query == m_query && !m_isResultOld) return;
     profile.Set(kDbFindColumn, query.findColumnId);
     CheckFindText(query, m_list->Columns(), m_session.CurrentDb()->Family());
     if (!query.findText.isEmpty() || !m_query.findText.isEmpty()) PostQuery(0);
@@ -358,7 +358,7 @@ void CDbFrame::OnEditEnded(const DbCell& cell)
 {
     const DbEntry* entry = m_list->FindEntry(cell);
     if (!entry || entry->state == DbEntry::Waiting) m_notes->Forget(cell);
-    if (const std::optional<int> pageIndex = std::exchange(m_heldBack, {})) GoToPage(*pageIndex);
+    if (std::exchange(m_isHeldBack, false)) GoToPage(m_wantedPage);
 }
 
 void CDbFrame::Send(const DbCell& cell)
@@ -389,6 +389,7 @@ void CDbFrame::StoreCell(const DbCell& cell)
         } catch (const Cancelled&) { // the user doesn't want to wait for it, but nor to lose it
             m_session.IsOpen() ? Send(cell) : m_list->LeaveUnsent();
         } catch (const DbLoss& loss) {
+            m_list->ShowValue(cell, loss.Found()); // for who gives his own up
             m_list->Refuse(cell, entered);
             TellOf(cell, loss, [=, this](bool agrees) { OnLossAnswered(cell, loss.Found(), agrees); });
         } catch (const Failure& failure) {
@@ -438,8 +439,9 @@ void CDbFrame::DeleteRecords(const std::vector<DbRecord>& known)
         } catch (const Failure& failure) {
             m_notes->Add({failure});
         }
-        if (m_session.IsOpen()) OnRefresh();
+        m_session.IsOpen() ? OnRefresh() : StayOnPage();
     };
+    m_notes->BeginWaiting();
     m_session.Queue().Post(m_receiver.get(), [=, this] { m_session.Start(m_receiver.get(), work, settle); });
 }
 

@@ -90,8 +90,8 @@ private:
 
     std::shared_ptr<const DbResult> m_result; // null before the first query has succeeded
     int m_pageIndex = 0, m_wantedPage = 0;    // that is shown, and that was asked for
-    int m_wantedQuery = 0, m_shownQuery = 0;  // by their numbers
-    std::optional<int> m_heldBack;            // the page that comes when the user has left his cell
+    bool m_isResultOld = true;                // the next page comes with a new one
+    bool m_isHeldBack = false;                // the wanted page, until the user has left his cell
     int m_contextRecord = -1;
     int m_contextColumn = -1;
 

@@ -228,6 +228,7 @@ void CDbListCtrl::ShowValue(const DbCell& cell, const QVariant& value)
     if (record == m_records.end()) return;
     const int column = FindColumnById(m_columns, cell.columnId);
     record->values[column] = value;
+    if (const DbEntry* entry = FindEntry(cell)) return ShowEntry(*entry);
     const ColumnConfig& config = m_columns[column];
     // Not rounded, or it would look as if the digits that were typed had been lost.
     ShowText(cell,
@@ -505,12 +506,9 @@ void CDbListCtrl::OnStored(const DbCell& cell, const QVariant& entered, const QV
 
 void CDbListCtrl::SetKnown(const DbCell& cell, const QVariant& value)
 {
-    ShowValue(cell, value);
     if (m_editor && EditedCell() == cell) m_known = value;
-    DbEntry* entry = EntryAt(cell);
-    if (!entry) return;
-    entry->known = value;
-    ShowEntry(*entry);
+    if (DbEntry* entry = EntryAt(cell)) entry->known = value;
+    ShowValue(cell, value);
 }
 
 void CDbListCtrl::GiveUp(const DbCell& cell, const QVariant& found)
@@ -557,11 +555,10 @@ std::vector<DbCell> CDbListCtrl::TakeUnsent()
     return cells;
 }
 
-void CDbListCtrl::ForgetRefused(const std::vector<DbRecord>& existing)
+void CDbListCtrl::ForgetDeleted(const std::set<int>& recordIds)
 {
     std::erase_if(m_entries, [&](const DbEntry& entry) {
-        return entry.state != DbEntry::Waiting &&
-               std::ranges::find(existing, entry.cell.recordId, &DbRecord::id) == existing.end();
+        return entry.state != DbEntry::Waiting && recordIds.contains(entry.cell.recordId);
     });
 }
 

@@ -4,6 +4,8 @@
 #include "database/core/query.h"
 #include "widgets/listctrlcy.h"
 
+#include <set>
+
 // What the user has entered in a cell stands there, grey, until the server has stored it. If that can't be done, it
 // stays in red, until the user changes it, sends it once more by Enter or gives it up by Esc. What had no connection is
 // also sent when the server answers again.
@@ -50,10 +52,10 @@ public:
     void SetKnown(const DbCell& cell, const QVariant& value); // to the user, who goes on
     void GiveUp(const DbCell& cell, const QVariant& found);   // for what another user has stored there
     void Refuse(const DbCell& cell, const QVariant& entered);
-    bool SendAgain(const DbCell& cell);                        // false: there is nothing
-    void LeaveUnsent();                                        // all that wait
-    std::vector<DbCell> TakeUnsent();                          // which wait again
-    void ForgetRefused(const std::vector<DbRecord>& existing); // but for these; the others are deleted
+    bool SendAgain(const DbCell& cell);                 // false: there is nothing
+    void LeaveUnsent();                                 // all that wait
+    std::vector<DbCell> TakeUnsent();                   // which wait again
+    void ForgetDeleted(const std::set<int>& recordIds); // what can't be stored in them any more
 
     void keyboardSearch(const QString&) override {} // who goes on typing is not to land in another record
 

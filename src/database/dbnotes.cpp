@@ -4,6 +4,7 @@
 #include "widgets/messages.h"
 
 #include <QAccessible>
+#include <QApplication>
 #include <QDialogButtonBox>
 #include <QHBoxLayout>
 #include <QLabel>
@@ -42,6 +43,10 @@ DbNotes::DbNotes(QWidget* parent) : QFrame(parent), m_text(new QLabel), m_button
     connect(m_buttons, &QDialogButtonBox::rejected, this, [this] { Answer(false); });
     connect(cancel, &QDialogButtonBox::rejected, this, &DbNotes::WaitingCancelled);
     cancel->button(QDialogButtonBox::Cancel)->setFocusPolicy(Qt::TabFocus);
+    // Qt gives the keys to the first parent that takes them by a click, unless this one has them already.
+    connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, QWidget* now) {
+        if (now && now->window() == window() && !isAncestorOf(now)) setFocusProxy(now);
+    });
     m_delay.setSingleShot(true);
     m_delay.callOnTimeout(this, [this] {
         m_waiting->show();
@@ -68,7 +73,9 @@ void DbNotes::ShowFirst()
     if (m_notes.empty()) return;
     const Note& note = m_notes.front();
     m_text->setText(note.entry + (note.entry.isEmpty() ? ""_L1 : "\n"_L1) + FailureText(note.failure));
-    m_buttons->setStandardButtons(note.answer ? QDialogButtonBox::Yes | QDialogButtonBox::No : QDialogButtonBox::Ok);
+    const QDialogButtonBox::StandardButtons question = QDialogButtonBox::Yes | QDialogButtonBox::No;
+    const auto buttons = note.answer ? question : QDialogButtonBox::Ok;
+    if (m_buttons->standardButtons() != buttons) m_buttons->setStandardButtons(buttons); // or it takes a click with it
     for (QAbstractButton* button : m_buttons->buttons())
         button->setFocusPolicy(Qt::TabFocus); // a click leaves the keys in the cell
     QAccessibleEvent alert(m_text, QAccessible::Alert);

@@ -97,7 +97,7 @@ void ServerQueue::GoOn()
 {
     if (IsHeld()) return;
     {
-        const QScopedValueRollback inStep(m_state, State::InStep);
+        const QScopedValueRollback held(m_isHeld, true);
         while (m_running ? IsOver() : !m_steps.empty())
             m_running ? Deliver() : DoNext();
     }
@@ -161,7 +161,7 @@ void ServerQueue::Deliver()
 
 void ServerQueue::Run(QWidget* parent, const std::function<void(Done)>& start)
 {
-    if (m_state == State::Waiting) throw Failure("ids_dbbusy");
+    if (m_isHeld) throw Failure("ids_dbbusy");
     const auto error = std::make_shared<std::exception_ptr>();
     Wait(parent, [&](CProgressDlg& dialog) {
         if (IsEnding() || dialog.GetProgress().IsCancelled()) throw Cancelled();
@@ -179,17 +179,16 @@ bool ServerQueue::Finish(QWidget* parent)
     return !isCancelled;
 }
 
-// One dialog for all that the user waits for, or it would come and go. In a step, what was posted before is done.
+// One dialog for all that the user waits for, or it would come and go.
 void ServerQueue::Wait(QWidget* parent, const std::function<void(CProgressDlg&)>& last)
 {
     constexpr std::chrono::milliseconds kShowDelay(1000), kLeastTime(1500); // so it doesn't only flash
     CProgressDlg dialog(parent, {});
     dialog.SetDelay(kShowDelay);
     const QDeadlineTimer leastTime(kLeastTime);
-    const bool isFirst = !IsHeld();
-    const QScopedValueRollback inStep(m_state, State::InStep);
+    const QScopedValueRollback held(m_isHeld, true);
     const auto goOn = qScopeGuard([this] { GoOnLater(); });
-    while (isFirst && !dialog.GetProgress().IsCancelled() && (m_running || !m_steps.empty()))
+    while (!dialog.GetProgress().IsCancelled() && (m_running || !m_steps.empty()))
         m_running ? Await(dialog) : DoNext();
     last(dialog);
     dialog.WaitUntil([&] {
@@ -201,7 +200,6 @@ void ServerQueue::Await(CProgressDlg& dialog)
 {
     const std::shared_ptr<Running> running = m_running;
     {
-        const QScopedValueRollback waiting(m_state, State::Waiting);
         QGuiApplication::setOverrideCursor(Qt::BusyCursor);
         const auto restoreCursor = qScopeGuard(QGuiApplication::restoreOverrideCursor);
         dialog.SetText(glossan_string(running->call.what));
@@ -218,7 +216,7 @@ void ServerQueue::Await(CProgressDlg& dialog)
 void ServerQueue::End()
 {
     m_end.setRemainingTime(m_cancelTimeoutMs);
-    const QScopedValueRollback inStep(m_state, State::InStep);
+    const QScopedValueRollback held(m_isHeld, true);
     while (m_running ? IsOver(m_end) : !m_steps.empty())
         m_running ? Deliver() : DoNext();
 }

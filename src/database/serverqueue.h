@@ -45,13 +45,12 @@ public:
     bool IsEnding() const { return !m_end.isForever(); } // nobody may be there to be asked
 
     bool IsEmpty() const { return !IsHeld() && !m_running && m_steps.empty(); }
-    bool IsHeld() const { return m_state != State::Free; } // by a command, or a message about a result
+    bool IsHeld() const { return m_isHeld; } // by a command
 
 signals:
     void Idle(); // from the event loop
 
 private:
-    enum class State { Free, InStep, Waiting };
     struct Running;
     void GoOn();
     void GoOnLater();
@@ -65,7 +64,7 @@ private:
     JobRunner& m_jobs;
     std::deque<std::pair<QPointer<QObject>, std::function<void()>>> m_steps;
     std::shared_ptr<Running> m_running; // null: no call is under way
-    State m_state = State::Free;
+    bool m_isHeld = false;
     int m_cancelTimeoutMs = 4000;
     QDeadlineTimer m_end{QDeadlineTimer::Forever};
 };

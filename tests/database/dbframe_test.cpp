@@ -527,21 +527,19 @@ TEST_P(DbWindow, APageWaitsForTheCellThatItLacks)
     Relay relay(m_server.Settings().server);
     Create({{.id = u"Note"_s}}, relay.Address());
     AddRecords(std::vector<std::vector<DbCellValue>>(size_t(List().RowsPerPage() + 1), {{u"a"_s}}));
-    for (const bool refreshes : {true, false}) {
-        relay.Freeze();
-        PressButton(Frame(), "next");
-        ProcessPostedEvents();
-        QTest::mouseClick(List().viewport(), Qt::LeftButton, {}, CellCentre(0, 3));
-        QTest::keyClicks(List().Editor(), u"!"_s);
-        relay.Thaw();
-        Settle();
-        if (refreshes) Do(Refresh); // asks for this page again
-        EXPECT_EQ(Frame().PageText(), u"Page: 1/2"_s);
-        QTest::keyClick(List().Editor(), Qt::Key_Return);
-        Settle();
-        EXPECT_EQ(Frame().PageText(), refreshes ? u"Page: 1/2"_s : u"Page: 2/2"_s);
-    }
-    EXPECT_EQ(DbReadRecords(Other(), {1}).at(0).values[3], u"a!!"_s);
+    relay.Freeze();
+    PressButton(Frame(), "next");
+    ProcessPostedEvents();
+    QTest::mouseClick(List().viewport(), Qt::LeftButton, {}, CellCentre(0, 3));
+    QTest::keyClicks(List().Editor(), u"!"_s);
+    relay.Thaw();
+    Settle();
+    Do(Refresh);
+    EXPECT_EQ(Frame().PageText(), u"Page: 1/2"_s);
+    QTest::keyClick(List().Editor(), Qt::Key_Return);
+    Settle();
+    EXPECT_EQ(Frame().PageText(), u"Page: 2/2"_s);
+    EXPECT_EQ(DbReadRecords(Other(), {1}).at(0).values[3], u"a!"_s);
 }
 
 TEST_P(DbWindow, ANumberIsStoredThoughTheNextIsNone)

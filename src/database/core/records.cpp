@@ -65,6 +65,14 @@ bool IsSameValue(const QVariant& a, const QVariant& b)
     return a.isValid() == b.isValid() && a.toString() == b.toString();
 }
 
+// The server fills it up with zeros.
+QVariant WithoutEndingZeros(const QVariant& decimal)
+{
+    static const QRegularExpression zeros(uR"(\.?0+$)"_s);
+    const QString digits = decimal.toString();
+    return decimal.isValid() && digits.contains(u'.') ? QVariant(QString(digits).remove(zeros)) : decimal;
+}
+
 QString ForQuestion(const QString& text)
 {
     return text.size() > kLongestInQuestion ? text.left(kLongestInQuestion) + u'…' : text;
@@ -90,7 +98,10 @@ QVariant LockCell(CDb& db, int recordId, const ColumnConfig& column, const QVari
                                                        {u"CID = ?"_s, {recordId}}, db.Family()));
     if (!row.Next()) throw Failure("ids_dbgone");
     const QVariant found = ReadCellValue(row, 0, column.kind);
-    if (IsSameValue(found, known) || IsSameValue(found, wanted)) return found;
+    const bool isWanted = column.kind == KindDecimal
+                              ? IsSameValue(WithoutEndingZeros(found), WithoutEndingZeros(wanted))
+                              : IsSameValue(found, wanted);
+    if (isWanted || IsSameValue(found, known)) return found;
     const QString text =
         column.kind == KindFloat ? GetDbEditText(column.kind, found) : GetDbCellText(column, found, {});
     throw DbLoss("ids_dbcellchanged", {column.caption, ForQuestion(text)}, found);
