@@ -56,7 +56,7 @@ CDbFrame::CDbFrame(Shell& shell, DbSession& session, const DbPeriod& range)
     rows->setContentsMargins({});
     rows->setSpacing(0);
     rows->addWidget(m_list, 0, 0);
-    rows->addWidget(m_notes, 0, 0, Qt::AlignHCenter | Qt::AlignBottom);
+    rows->addWidget(m_notes, 0, 0);
     rows->addWidget(m_bar, 1, 0);
     rows->setRowStretch(0, 1);
     setFocusProxy(m_list);
@@ -248,6 +248,7 @@ void CDbFrame::LoadPage()
 
 void CDbFrame::ShowPage(Page page)
 {
+    m_list->ForgetDeleted(page.deleted);
     SendUnsent();
     m_isHeldBack = m_list->IsEditedOutside(page.records);
     if (m_isHeldBack) return;
@@ -255,7 +256,6 @@ void CDbFrame::ShowPage(Page page)
     m_isResultOld = false;
     m_pageIndex = page.index;
     m_list->SetEmptyText(glossan_string(m_result->totalCount == 0 ? "ids_dbempty" : "ids_dbnonefound"));
-    m_list->ForgetDeleted(page.deleted);
     m_list->ShowRecords(std::move(page.records), m_query.formats);
     emit StateChanged();
 }
@@ -354,10 +354,9 @@ void CDbFrame::OnColumnsChanged()
     GoToPage(m_wantedPage);
 }
 
-void CDbFrame::OnEditEnded(const DbCell& cell)
+void CDbFrame::OnEditEnded()
 {
-    const DbEntry* entry = m_list->FindEntry(cell);
-    if (!entry || entry->state == DbEntry::Waiting) m_notes->Forget(cell);
+    DropNotes();
     if (std::exchange(m_isHeldBack, false)) GoToPage(m_wantedPage);
 }
 
@@ -371,6 +370,16 @@ void CDbFrame::SendUnsent()
 {
     for (const DbCell& cell : m_list->TakeUnsent())
         Send(cell);
+    DropNotes();
+}
+
+// They go when their text is corrected, stored or given up.
+void CDbFrame::DropNotes()
+{
+    m_notes->Keep([this](const DbCell& cell) {
+        const DbEntry* entry = m_list->FindEntry(cell);
+        return entry && entry->state != DbEntry::Waiting;
+    });
 }
 
 void CDbFrame::StoreCell(const DbCell& cell)

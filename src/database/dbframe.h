@@ -74,7 +74,8 @@ private:
     void OnGotoPage();
     void OnTimeRange();
     void OnColumnClick(int column);
-    void OnEditEnded(const DbCell& cell);
+    void OnEditEnded();
+    void DropNotes();
     void Send(const DbCell& cell);
     void SendUnsent();
     void StoreCell(const DbCell& cell);

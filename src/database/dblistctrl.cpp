@@ -441,7 +441,7 @@ void CDbListCtrl::EndEdit(EditEnd end)
         Enter({cell, entry->earlier, entry->known});
     else if (isRefused && (isMeant || end == EditEnd::Escape))
         GiveUp(cell, stored);
-    emit EditEnded(cell);
+    emit EditEnded();
     if (!refusal) return;
     emit CellRefused(cell, *refusal);
     if (end == EditEnd::Enter) BeginEdit(m_editedCell.row(), m_editedCell.column()); // it can be corrected at once
@@ -517,7 +517,7 @@ void CDbListCtrl::GiveUp(const DbCell& cell, const QVariant& found)
     if (isEdited) CloseEditor();
     Forget(cell);
     ShowValue(cell, found);
-    if (isEdited) emit EditEnded(cell);
+    if (isEdited) emit EditEnded();
 }
 
 void CDbListCtrl::Refuse(const DbCell& cell, const QVariant& entered)

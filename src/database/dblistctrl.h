@@ -62,7 +62,7 @@ public:
 signals:
     void CellEdited(const DbCell& cell); // there is an entry to send
     void CellRefused(const DbCell& cell, const Failure& failure);
-    void EditEnded(const DbCell& cell);
+    void EditEnded();
     void CellOpened(int recordId, int column); // by a double click or Enter
     void CellMenuRequested(int recordId, int column, QPoint global);
     void HeaderMenuRequested(int column, QPoint global); // -1: beside the columns

@@ -45,7 +45,9 @@ DbNotes::DbNotes(QWidget* parent) : QFrame(parent), m_text(new QLabel), m_button
     cancel->button(QDialogButtonBox::Cancel)->setFocusPolicy(Qt::TabFocus);
     // Qt gives the keys to the first parent that takes them by a click, unless this one has them already.
     connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, QWidget* now) {
-        if (now && now->window() == window() && !isAncestorOf(now)) setFocusProxy(now);
+        if (!now || now->window() != window() || isAncestorOf(now)) return;
+        setFocusProxy(now);
+        Place();
     });
     m_delay.setSingleShot(true);
     m_delay.callOnTimeout(this, [this] {
@@ -56,35 +58,44 @@ DbNotes::DbNotes(QWidget* parent) : QFrame(parent), m_text(new QLabel), m_button
 
 void DbNotes::Add(Note note)
 {
-    if (note.cell) Forget(*note.cell);
+    if (note.cell) std::erase_if(m_notes, [&](const Note& each) { return each.cell == note.cell; });
     m_notes.push_back(std::move(note));
-    if (m_notes.size() == 1) ShowFirst();
+    ShowFirst();
 }
 
-void DbNotes::Forget(const DbCell& cell)
+void DbNotes::Keep(const std::function<bool(const DbCell&)>& isTrue)
 {
-    if (std::erase_if(m_notes, [&](const Note& note) { return note.cell == cell; }) > 0) ShowFirst();
+    if (std::erase_if(m_notes, [&](const Note& note) { return note.cell && !isTrue(*note.cell); }) > 0) ShowFirst();
 }
 
 void DbNotes::ShowFirst()
 {
     m_message->setVisible(!m_notes.empty());
+    if (!m_notes.empty()) {
+        const Note& note = m_notes.front();
+        m_text->setText(note.entry + (note.entry.isEmpty() ? ""_L1 : "\n"_L1) + FailureText(note.failure));
+        SetButtons(note.answer ? QDialogButtonBox::Yes | QDialogButtonBox::No : QDialogButtonBox::Ok);
+        QAccessibleEvent alert(m_text, QAccessible::Alert);
+        QAccessible::updateAccessibility(&alert);
+    }
     ShowOrHide();
-    if (m_notes.empty()) return;
-    const Note& note = m_notes.front();
-    m_text->setText(note.entry + (note.entry.isEmpty() ? ""_L1 : "\n"_L1) + FailureText(note.failure));
-    const QDialogButtonBox::StandardButtons question = QDialogButtonBox::Yes | QDialogButtonBox::No;
-    const auto buttons = note.answer ? question : QDialogButtonBox::Ok;
-    if (m_buttons->standardButtons() != buttons) m_buttons->setStandardButtons(buttons); // or it takes a click with it
-    for (QAbstractButton* button : m_buttons->buttons())
+}
+
+void DbNotes::SetButtons(QDialogButtonBox::StandardButtons buttons)
+{
+    if (m_buttons->standardButtons() == buttons) return; // new ones would take a click with them
+    m_buttons->setStandardButtons(buttons);
+    QWidget* before = parentWidget()->focusProxy();
+    for (QAbstractButton* button : m_buttons->buttons()) {
         button->setFocusPolicy(Qt::TabFocus); // a click leaves the keys in the cell
-    QAccessibleEvent alert(m_text, QAccessible::Alert);
-    QAccessible::updateAccessibility(&alert);
+        setTabOrder(std::exchange(before, button), button);
+    }
 }
 
 // What is said of several cells is read once.
 void DbNotes::Answer(bool agrees)
 {
+    if (m_notes.empty()) return; // it has gone below the click
     const Note note = std::move(m_notes.front());
     m_notes.pop_front();
     if (!note.answer)
@@ -112,4 +123,22 @@ void DbNotes::ShowOrHide()
     const bool isNeeded = !m_notes.empty() || m_waiting->isVisibleTo(this);
     if (!isNeeded && isAncestorOf(window()->focusWidget())) parentWidget()->setFocus();
     setVisible(isNeeded);
+    Place();
+}
+
+// Neither where somebody types nor below the mouse: what comes under a click would be answered by it.
+void DbNotes::Place()
+{
+    const QWidget *list = parentWidget()->focusProxy(), *field = focusProxy();
+    const QPoint mouse = parentWidget()->mapFromGlobal(QCursor::pos());
+    const QSize size = sizeHint();
+    const bool isCell = field && field->height() < size.height();
+    const QRect typed = isCell ? QRect(field->mapTo(window(), QPoint()), field->size()) : QRect();
+    const auto isInWay = [&](int top) {
+        const QRect place(QPoint(list->x(), top), size);
+        return place.contains(mouse) || place.translated(parentWidget()->mapTo(window(), QPoint())).intersects(typed);
+    };
+    const int top = list->y(), bottom = list->geometry().bottom() - size.height();
+    parentWidget()->layout()->setAlignment(this, isInWay(bottom) && !isInWay(top) ? Qt::AlignLeft | Qt::AlignTop
+                                                                                  : Qt::AlignLeft | Qt::AlignBottom);
 }

@@ -3,15 +3,15 @@
 #include "base/failure.h"
 #include "database/core/query.h"
 
+#include <QDialogButtonBox>
 #include <QFrame>
 #include <QTimer>
 #include <deque>
 
-class QDialogButtonBox;
 class QLabel;
 
-// What the user is told while he works in the database's window: it comes unasked, so it waits over the last records
-// until he has time for it. It never takes the keys or the mouse from what he does.
+// What the user is told while he works in the database's window: it comes unasked, so it waits over the last records,
+// or the first, until he has time for it. It never takes the keys or the mouse from what he does.
 class DbNotes : public QFrame {
     Q_OBJECT
 public:
@@ -24,7 +24,7 @@ public:
         QString entry{};                    // what the user has entered there
     };
     void Add(Note note);
-    void Forget(const DbCell& cell);
+    void Keep(const std::function<bool(const DbCell&)>& isTrue); // of those about a cell
     const Failure* Shown() const { return m_notes.empty() ? nullptr : &m_notes.front().failure; }
 
     void BeginWaiting(); // for the server: tells after a while, with Cancel
@@ -35,7 +35,9 @@ signals:
 
 private:
     void ShowFirst();
+    void SetButtons(QDialogButtonBox::StandardButtons buttons);
     void ShowOrHide();
+    void Place();
     void Answer(bool agrees);
 
     std::deque<Note> m_notes; // the first is shown

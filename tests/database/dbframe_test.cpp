@@ -183,9 +183,12 @@ TEST_P(DbWindow, ATextThatCantBeStoredStaysInItsCell)
 
     QTest::keyClick(List().Editor(), Qt::Key_Return);
     Settle();
-    EXPECT_EQ(TakeFailures(), u"ids_integerinvalid"_s);
+    QAbstractButton* ok = NoteButton(QDialogButtonBox::Ok);
+    ASSERT_TRUE(ok);
     QTest::keyClick(List().Editor(), Qt::Key_Backspace);
     ClickCell(1, 4); // which sends what was corrected
+    EXPECT_EQ(TakeFailures(), QString()) << "its note has gone";
+    ok->click(); // and was just being clicked
     EXPECT_EQ(typed(), u"b"_s);
     EXPECT_EQ(Cells(3), u"7|2"_s);
 
