@@ -13,6 +13,7 @@
 #include "view/shell.h"
 #include "widgets/messages.h"
 
+#include <QApplication>
 #include <QGridLayout>
 
 using namespace Qt::StringLiterals;
@@ -46,7 +47,7 @@ CDbFrame* CurrentDbFrame(Shell& shell)
 
 CDbFrame::CDbFrame(Shell& shell, DbSession& session, const DbPeriod& range)
     : ChildWindow(WindowKind::Database), m_shell(shell), m_session(session), m_list(new CDbListCtrl),
-      m_notes(new DbNotes), m_receiver(std::make_unique<QObject>())
+      m_notes(new DbNotes(*m_list)), m_receiver(std::make_unique<QObject>())
 {
     Profile& profile = shell.GetServices().profile;
     m_query.formats = DbFormats::Of(profile);
@@ -59,7 +60,14 @@ CDbFrame::CDbFrame(Shell& shell, DbSession& session, const DbPeriod& range)
     rows->addWidget(m_notes, 0, 0);
     rows->addWidget(m_bar, 1, 0);
     rows->setRowStretch(0, 1);
+    // By a click on what takes no keys, such as a note or the bar, Qt gives them to the first parent that does, unless
+    // this window has them already.
     setFocusProxy(m_list);
+    connect(qApp, &QApplication::focusChanged, m_receiver.get(), [this](QWidget*, QWidget* now) {
+        if (!now || !isAncestorOf(now)) return;
+        setFocusProxy(now);
+        m_notes->Place();
+    });
     connect(m_notes, &DbNotes::WaitingCancelled, this, [this] {
         StayOnPage();
         m_session.Queue().Interrupt();
@@ -70,6 +78,11 @@ CDbFrame::CDbFrame(Shell& shell, DbSession& session, const DbPeriod& range)
     ConnectList();
     ConnectToolBar();
     OnTimeRange(); // the first query
+}
+
+CDbFrame::~CDbFrame()
+{
+    m_list->disconnect(this); // its editor loses the keys next, and ends
 }
 
 void CDbFrame::ConnectList()
@@ -140,7 +153,8 @@ bool CDbFrame::CanClose()
     if (m_session.Queue().IsHeld()) return false;
     m_list->EndEdit();
     StayOnPage();
-    const bool isCalledOff = !m_session.Queue().Finish(this);
+    SendUnsent();
+    const bool isCalledOff = !m_session.Queue().Finish(this) && m_session.IsOpen();
     if (m_isDisconnecting || m_list->Entries().empty()) return true;
     QStringList entries;
     for (const DbEntry& entry : m_list->Entries())
@@ -385,13 +399,14 @@ void CDbFrame::DropNotes()
 void CDbFrame::StoreCell(const DbCell& cell)
 {
     const DbEntry* entry = m_list->FindEntry(cell);
-    if (!entry || entry->state != DbEntry::Waiting) return; // it has gone together with another
+    const QVariant entered = !entry ? QVariant() : entry->state == DbEntry::Waiting ? entry->entered : entry->earlier;
+    if (!entered.isValid()) return; // it has gone together with another
     const int column = FindColumnById(m_list->Columns(), cell.columnId);
-    const QVariant value = ParseEditorValue(m_list->Columns()[column].kind, entry->entered);
+    const QVariant value = ParseEditorValue(m_list->Columns()[column].kind, entered);
     const auto store = [=, known = entry->known](CDb& db) {
         return WriteCellValue(db, cell.recordId, column, value, known);
     };
-    m_session.Start(m_receiver.get(), store, [=, this, entered = entry->entered](JobResult<QVariant> stored) {
+    m_session.Start(m_receiver.get(), store, [=, this](JobResult<QVariant> stored) {
         try {
             m_list->OnStored(cell, entered, stored.Take());
             SendUnsent();

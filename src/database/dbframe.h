@@ -18,6 +18,7 @@ class CDbFrame : public ChildWindow {
     Q_OBJECT
 public:
     CDbFrame(Shell& shell, DbSession& session, const DbPeriod& range);
+    ~CDbFrame() override;
 
     Shell& GetShell() const { return m_shell; }
     DbSession& Session() const { return m_session; }

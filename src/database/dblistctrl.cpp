@@ -7,6 +7,7 @@
 #include "widgets/timefield.h"
 
 #include <QApplication>
+#include <QComboBox>
 #include <QContextMenuEvent>
 #include <QHeaderView>
 #include <QPainter>
@@ -270,6 +271,7 @@ void CDbListCtrl::mousePressEvent(QMouseEvent* event)
     EndEdit();
     const QModelIndex cell = indexAt(event->pos());
     if (event->button() == Qt::LeftButton && cell.isValid()) BeginEdit(cell.row(), cell.column());
+    if (!cell.isValid()) setCurrentIndex({}); // the keys are for none
     if (!m_editor) CListCtrlCy::mousePressEvent(event);
 }
 
@@ -297,12 +299,16 @@ void CDbListCtrl::contextMenuEvent(QContextMenuEvent* event)
 }
 
 // Enter opens as a double click does. Space edits as a click does, and F2 as in other lists while no camera takes it.
+// Who goes on typing after a cell has ended is not to begin another one between two words.
 void CDbListCtrl::keyPressEvent(QKeyEvent* event)
 {
     const QModelIndex cell = currentIndex();
     const int key = event->key();
     if (key == Qt::Key_Return || key == Qt::Key_Enter) return OpenCell(cell);
-    const bool edits = key == Qt::Key_F2 || (key == Qt::Key_Space && event->modifiers() == Qt::NoModifier);
+    const bool wasTyping =
+        std::exchange(m_isTyping, !event->text().isEmpty() && event->text().at(0).isLetterOrNumber());
+    const bool edits =
+        key == Qt::Key_F2 || (key == Qt::Key_Space && event->modifiers() == Qt::NoModifier && !wasTyping);
     if (edits && cell.isValid()) BeginEdit(cell.row(), cell.column());
     if (!m_editor || !m_editor->hasFocus()) CListCtrlCy::keyPressEvent(event);
 }
@@ -330,6 +336,7 @@ void CDbListCtrl::BeginEdit(int row, int listColumn, Qt::FocusReason reason)
     else
         OpenEditor(row, listColumn, IsTypedKind(column.kind) ? GetDbEditText(column.kind, stored) : stored);
     auto* line = qobject_cast<QLineEdit*>(m_editor);
+    if (const auto* choice = qobject_cast<QComboBox*>(m_editor)) line = choice->lineEdit();
     if (isNoDate) line->setText(entry->entered.toString());
     m_valueBefore = GetEditorValue(*m_editor, column.kind);
     m_editor->setFocus(reason);
@@ -500,7 +507,10 @@ void CDbListCtrl::TakeEntries(const std::vector<DbEntry>& entries)
 
 void CDbListCtrl::OnStored(const DbCell& cell, const QVariant& entered, const QVariant& stored)
 {
-    if (const DbEntry* entry = FindEntry(cell); entry && entry->entered == entered) Forget(cell);
+    if (DbEntry* entry = EntryAt(cell)) {
+        entry->earlier.clear();
+        if (entry->entered == entered) Forget(cell);
+    }
     SetKnown(cell, stored);
 }
 

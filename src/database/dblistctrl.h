@@ -118,6 +118,7 @@ private:
     bool m_rebuilding = false;
     QList<int> m_pixelWidths; // as they were laid out, to tell a drag
 
+    bool m_isTyping = false; // though no cell is edited
     QWidget* m_editor = nullptr;
     QPersistentModelIndex m_editedCell;
     QVariant m_valueBefore; // of the editor; what still equals it isn't written

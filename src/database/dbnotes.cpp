@@ -4,7 +4,6 @@
 #include "widgets/messages.h"
 
 #include <QAccessible>
-#include <QApplication>
 #include <QDialogButtonBox>
 #include <QHBoxLayout>
 #include <QLabel>
@@ -27,7 +26,7 @@ QWidget* MakeRow(QLabel* text, QDialogButtonBox* buttons)
 }
 } // namespace
 
-DbNotes::DbNotes(QWidget* parent) : QFrame(parent), m_text(new QLabel), m_buttons(new QDialogButtonBox)
+DbNotes::DbNotes(QWidget& list) : m_list(list), m_text(new QLabel), m_buttons(new QDialogButtonBox)
 {
     setFrameStyle(Box | Plain);
     setAutoFillBackground(true);
@@ -43,12 +42,6 @@ DbNotes::DbNotes(QWidget* parent) : QFrame(parent), m_text(new QLabel), m_button
     connect(m_buttons, &QDialogButtonBox::rejected, this, [this] { Answer(false); });
     connect(cancel, &QDialogButtonBox::rejected, this, &DbNotes::WaitingCancelled);
     cancel->button(QDialogButtonBox::Cancel)->setFocusPolicy(Qt::TabFocus);
-    // Qt gives the keys to the first parent that takes them by a click, unless this one has them already.
-    connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, QWidget* now) {
-        if (!now || now->window() != window() || isAncestorOf(now)) return;
-        setFocusProxy(now);
-        Place();
-    });
     m_delay.setSingleShot(true);
     m_delay.callOnTimeout(this, [this] {
         m_waiting->show();
@@ -85,7 +78,7 @@ void DbNotes::SetButtons(QDialogButtonBox::StandardButtons buttons)
 {
     if (m_buttons->standardButtons() == buttons) return; // new ones would take a click with them
     m_buttons->setStandardButtons(buttons);
-    QWidget* before = parentWidget()->focusProxy();
+    QWidget* before = &m_list;
     for (QAbstractButton* button : m_buttons->buttons()) {
         button->setFocusPolicy(Qt::TabFocus); // a click leaves the keys in the cell
         setTabOrder(std::exchange(before, button), button);
@@ -121,7 +114,7 @@ void DbNotes::EndWaiting()
 void DbNotes::ShowOrHide()
 {
     const bool isNeeded = !m_notes.empty() || m_waiting->isVisibleTo(this);
-    if (!isNeeded && isAncestorOf(window()->focusWidget())) parentWidget()->setFocus();
+    if (!isNeeded && isAncestorOf(window()->focusWidget())) m_list.setFocus();
     setVisible(isNeeded);
     Place();
 }
@@ -129,16 +122,15 @@ void DbNotes::ShowOrHide()
 // Neither where somebody types nor below the mouse: what comes under a click would be answered by it.
 void DbNotes::Place()
 {
-    const QWidget *list = parentWidget()->focusProxy(), *field = focusProxy();
+    const QWidget* field = window()->focusWidget();
+    const bool isCell = field && m_list.isAncestorOf(field);
+    const QRect typed = isCell ? QRect(field->mapTo(parentWidget(), QPoint()), field->size()) : QRect();
     const QPoint mouse = parentWidget()->mapFromGlobal(QCursor::pos());
-    const QSize size = sizeHint();
-    const bool isCell = field && field->height() < size.height();
-    const QRect typed = isCell ? QRect(field->mapTo(window(), QPoint()), field->size()) : QRect();
     const auto isInWay = [&](int top) {
-        const QRect place(QPoint(list->x(), top), size);
-        return place.contains(mouse) || place.translated(parentWidget()->mapTo(window(), QPoint())).intersects(typed);
+        const QRect place(QPoint(m_list.x(), top), sizeHint());
+        return place.contains(mouse) || place.intersects(typed);
     };
-    const int top = list->y(), bottom = list->geometry().bottom() - size.height();
-    parentWidget()->layout()->setAlignment(this, isInWay(bottom) && !isInWay(top) ? Qt::AlignLeft | Qt::AlignTop
-                                                                                  : Qt::AlignLeft | Qt::AlignBottom);
+    const int top = m_list.y(), bottom = m_list.geometry().bottom() - sizeHint().height();
+    const Qt::Alignment side = isInWay(bottom) && !isInWay(top) ? Qt::AlignTop : Qt::AlignBottom;
+    parentWidget()->layout()->setAlignment(this, Qt::AlignLeft | side);
 }

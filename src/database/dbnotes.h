@@ -15,7 +15,7 @@ class QLabel;
 class DbNotes : public QFrame {
     Q_OBJECT
 public:
-    explicit DbNotes(QWidget* parent = nullptr);
+    explicit DbNotes(QWidget& list); // over which they stand
 
     struct Note {
         Failure failure;
@@ -25,6 +25,7 @@ public:
     };
     void Add(Note note);
     void Keep(const std::function<bool(const DbCell&)>& isTrue); // of those about a cell
+    void Place();                                                // after the keys have gone to another field
     const Failure* Shown() const { return m_notes.empty() ? nullptr : &m_notes.front().failure; }
 
     void BeginWaiting(); // for the server: tells after a while, with Cancel
@@ -37,9 +38,9 @@ private:
     void ShowFirst();
     void SetButtons(QDialogButtonBox::StandardButtons buttons);
     void ShowOrHide();
-    void Place();
     void Answer(bool agrees);
 
+    QWidget& m_list;
     std::deque<Note> m_notes; // the first is shown
     QWidget *m_message, *m_waiting;
     QLabel* m_text;

@@ -71,7 +71,11 @@ void ImageDatabase::RegisterDatabaseMenu()
                         .text = "ids_menudbdisconnect",
                         .menu = kDatabaseMenu,
                         .order = 110,
-                        .run = [this](const Target&) { m_session.OnDbDisconnect(); },
+                        .run =
+                            [this](const Target& target) {
+                                CDbFrame* frame = CurrentDbFrame(target.shell);
+                                if (!frame || target.shell.CloseWindow(frame)) m_session.OnDbDisconnect();
+                            },
                         .enabled = hasDb,
                         .icon = "network-disconnect"});
     m_table.Add(Command{.id = {CommandOwner::App, 31653},

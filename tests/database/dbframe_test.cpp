@@ -309,6 +309,10 @@ TEST_P(DbWindow, TheKeysDoInTheListWhatAClickAndADoubleClickDo)
     ClickCell(0, 0);
     strike({Qt::Key_Down, Qt::Key_Space});
     EXPECT_FALSE(List().Editor()) << "the number of a record can't be edited";
+    EditCell(0, 3, {});
+    strike({Qt::Key_B, Qt::Key_Space, Qt::Key_C});
+    EXPECT_FALSE(List().Editor()) << "who goes on typing means no cell";
+    ClickCell(1, 0);
     strike({Qt::Key_Right, Qt::Key_Right, Qt::Key_Right, Qt::Key_Space});
     ASSERT_TRUE(List().Editor());
     QTest::keyClicks(List().Editor(), u"!"_s);
