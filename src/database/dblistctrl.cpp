@@ -576,8 +576,7 @@ void CDbListCtrl::ForgetDeleted(const std::set<int>& recordIds)
 
 bool CDbListCtrl::OnEditorEvent(QEvent& event)
 {
-    // Not when the focus goes to the editor's own list, calendar or menu, to another program, or to a dialog: the
-    // server may still have the cell before, and a question about it, while the user has begun with this one.
+    // Not when the focus goes to the editor's own list, calendar or menu, to another program, or to a dialog.
     const bool comesBack = QApplication::activePopupWidget() || QApplication::activeModalWidget();
     if (event.type() == QEvent::FocusOut && !comesBack && MovesInWindow(static_cast<QFocusEvent&>(event))) EndEdit();
     if (event.type() != QEvent::KeyPress) return false;

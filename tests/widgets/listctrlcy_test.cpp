@@ -1,5 +1,6 @@
 #include "widgets/listctrlcy.h"
 
+#include <QHeaderView>
 #include <QTest>
 #include <gtest/gtest.h>
 
@@ -18,4 +19,12 @@ TEST(ListCtrlCy, TheArrowsGoFromOneVisibleColumnToTheNext)
         columns << list.currentColumn();
     }
     EXPECT_EQ(columns, QList<int>({1, 3, 3, 1, 0, 0}));
+}
+
+TEST(ListCtrlCy, RowsAreCopiedAsTheirColumnsAreSeen)
+{
+    CListCtrlCy list({u"a"_s, u"b"_s, u"c"_s});
+    new QTreeWidgetItem(&list, {u"1"_s, u"2"_s, u"3"_s});
+    list.header()->moveSection(2, 0);
+    EXPECT_EQ(SelectedRowsAsText(list, true), u"c\ta\tb\r\n3\t1\t2"_s);
 }
