@@ -47,7 +47,7 @@ CDbFrame* CurrentDbFrame(Shell& shell)
 
 CDbFrame::CDbFrame(Shell& shell, DbSession& session, const DbPeriod& range)
     : ChildWindow(WindowKind::Database), m_shell(shell), m_session(session), m_list(new CDbListCtrl),
-      m_notes(new DbNotes(*m_list)), m_receiver(std::make_unique<QObject>())
+      m_notes(new DbNotes(*m_list)), m_receiver(std::make_unique<QObject>()), m_deletions(std::make_unique<QObject>())
 {
     Profile& profile = shell.GetServices().profile;
     m_query.formats = DbFormats::Of(profile);
@@ -70,6 +70,7 @@ CDbFrame::CDbFrame(Shell& shell, DbSession& session, const DbPeriod& range)
     });
     connect(m_notes, &DbNotes::WaitingCancelled, this, [this] {
         StayOnPage();
+        m_deletions = std::make_unique<QObject>();
         m_session.Queue().Interrupt();
     });
 
@@ -155,12 +156,13 @@ bool CDbFrame::CanClose()
     StayOnPage();
     SendUnsent();
     const bool isCalledOff = !m_session.Queue().Finish(this) && m_session.IsOpen();
-    if (m_isDisconnecting || m_list->Entries().empty()) return true;
+    if (m_isDisconnecting) return true;
+    if (isCalledOff || m_list->Entries().empty()) return !isCalledOff;
     QStringList entries;
     for (const DbEntry& entry : m_list->Entries())
         entries << m_list->Describe(entry);
     const QString question = glossan_string("ids_dbgiveup", {ShortList(entries).join(u'\n')});
-    return !isCalledOff && AskYesNo(this, question, DefaultAnswer::No);
+    return AskYesNo(this, question, DefaultAnswer::No);
 }
 
 bool CDbFrame::StoreCells()
@@ -181,6 +183,7 @@ void CDbFrame::OnEnding()
 void CDbFrame::OnDestroy()
 {
     m_receiver.reset();
+    m_deletions.reset();
     m_wish.reset();
     m_bar->SaveFindHistory();
 }
@@ -452,9 +455,11 @@ void CDbFrame::DeleteRecords(const std::vector<DbRecord>& known)
         DbDeleteRecords(db, known);
         return true;
     };
-    const auto settle = [this](JobResult<bool> deleted) {
+    const auto settle = [=, this](JobResult<bool> deleted) {
         try {
             deleted.Take();
+        } catch (const Cancelled&) { // he only didn't want to wait for it, when he closed the window
+            return DeleteRecords(known);
         } catch (const DbLoss& loss) {
             const auto answer = [=, this](bool agrees) {
                 agrees ? DeleteRecords(loss.Found().value<std::vector<DbRecord>>()) : OnRefresh();
@@ -466,7 +471,7 @@ void CDbFrame::DeleteRecords(const std::vector<DbRecord>& known)
         m_session.IsOpen() ? OnRefresh() : StayOnPage();
     };
     m_notes->BeginWaiting();
-    m_session.Queue().Post(m_receiver.get(), [=, this] { m_session.Start(m_receiver.get(), work, settle); });
+    m_session.Queue().Post(m_deletions.get(), [=, this] { m_session.Start(m_deletions.get(), work, settle); });
 }
 
 const DbRecord* CDbFrame::ContextRow() const

@@ -97,8 +97,9 @@ private:
     int m_contextRecord = -1;
     int m_contextColumn = -1;
 
-    std::unique_ptr<QObject> m_receiver; // of results; null once the window is closed
-    std::unique_ptr<QObject> m_wish;     // receives the page that is wanted; null: the one that is shown
+    std::unique_ptr<QObject> m_receiver;  // of results; null once the window is closed
+    std::unique_ptr<QObject> m_deletions; // likewise; another one once the user has cancelled them
+    std::unique_ptr<QObject> m_wish;      // receives the page that is wanted; null: the one that is shown
     bool m_isDisconnecting = false;
 };
 

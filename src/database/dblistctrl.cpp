@@ -305,8 +305,7 @@ void CDbListCtrl::keyPressEvent(QKeyEvent* event)
     const QModelIndex cell = currentIndex();
     const int key = event->key();
     if (key == Qt::Key_Return || key == Qt::Key_Enter) return OpenCell(cell);
-    const bool wasTyping =
-        std::exchange(m_isTyping, !event->text().isEmpty() && event->text().at(0).isLetterOrNumber());
+    const bool wasTyping = std::exchange(m_isTyping, !event->text().isEmpty() && event->text().at(0).unicode() > ' ');
     const bool edits =
         key == Qt::Key_F2 || (key == Qt::Key_Space && event->modifiers() == Qt::NoModifier && !wasTyping);
     if (edits && cell.isValid()) BeginEdit(cell.row(), cell.column());
@@ -490,7 +489,7 @@ void CDbListCtrl::Forget(const DbCell& cell)
 void CDbListCtrl::Enter(DbEntry entry)
 {
     if (const DbEntry* before = FindEntry(entry.cell); before && entry.state == DbEntry::Refused)
-        entry.earlier = before->state == DbEntry::Waiting ? before->entered : before->earlier;
+        entry.earlier = before->state == DbEntry::Refused ? before->earlier : before->entered;
     Forget(entry.cell);
     m_entries.push_back(entry);
     ShowEntry(entry);
@@ -508,7 +507,7 @@ void CDbListCtrl::TakeEntries(const std::vector<DbEntry>& entries)
 void CDbListCtrl::OnStored(const DbCell& cell, const QVariant& entered, const QVariant& stored)
 {
     if (DbEntry* entry = EntryAt(cell)) {
-        entry->earlier.clear();
+        if (entry->earlier == entered) entry->earlier.clear();
         if (entry->entered == entered) Forget(cell);
     }
     SetKnown(cell, stored);
@@ -559,9 +558,9 @@ std::vector<DbCell> CDbListCtrl::TakeUnsent()
 {
     std::vector<DbCell> cells;
     for (const DbEntry& entry : m_entries)
-        if (entry.state == DbEntry::Unsent) cells.push_back(entry.cell);
+        if (entry.state == DbEntry::Unsent || entry.earlier.isValid()) cells.push_back(entry.cell);
     for (const DbCell& cell : cells)
-        SendAgain(cell);
+        if (FindEntry(cell)->state == DbEntry::Unsent) SendAgain(cell);
     return cells;
 }
 

@@ -54,7 +54,7 @@ public:
     void Refuse(const DbCell& cell, const QVariant& entered);
     bool SendAgain(const DbCell& cell);                 // false: there is nothing
     void LeaveUnsent();                                 // all that wait
-    std::vector<DbCell> TakeUnsent();                   // which wait again
+    std::vector<DbCell> TakeUnsent();                   // to send now
     void ForgetDeleted(const std::set<int>& recordIds); // what can't be stored in them any more
 
     void keyboardSearch(const QString&) override {} // who goes on typing is not to land in another record

@@ -33,9 +33,10 @@ DbNotes::DbNotes(QWidget& list) : m_list(list), m_text(new QLabel), m_buttons(ne
     setBackgroundRole(QPalette::ToolTipBase);
     setForegroundRole(QPalette::ToolTipText);
     auto* rows = new QVBoxLayout(this);
-    rows->addWidget(m_message = MakeRow(m_text, m_buttons));
     auto* cancel = new QDialogButtonBox(QDialogButtonBox::Cancel);
+    m_buttons->setObjectName("answers");
     rows->addWidget(m_waiting = MakeRow(new QLabel(glossan_string("ids_dbwaiting")), cancel));
+    rows->addWidget(m_message = MakeRow(m_text, m_buttons));
     for (QWidget* part : std::initializer_list<QWidget*>{this, m_message, m_waiting})
         part->hide();
     connect(m_buttons, &QDialogButtonBox::accepted, this, [this] { Answer(true); });
@@ -58,7 +59,9 @@ void DbNotes::Add(Note note)
 
 void DbNotes::Keep(const std::function<bool(const DbCell&)>& isTrue)
 {
-    if (std::erase_if(m_notes, [&](const Note& note) { return note.cell && !isTrue(*note.cell); }) > 0) ShowFirst();
+    if (std::erase_if(m_notes, [&](const Note& note) { return note.cell && !isTrue(*note.cell); }) == 0) return;
+    if (m_notes.empty()) ReturnKeys();
+    ShowFirst();
 }
 
 void DbNotes::ShowFirst()
@@ -81,14 +84,29 @@ void DbNotes::SetButtons(QDialogButtonBox::StandardButtons buttons)
     QWidget* before = &m_list;
     for (QAbstractButton* button : m_buttons->buttons()) {
         button->setFocusPolicy(Qt::TabFocus); // a click leaves the keys in the cell
+        button->installEventFilter(this);
+        static_cast<QPushButton*>(button)->setAutoDefault(true); // Return presses it
         setTabOrder(std::exchange(before, button), button);
     }
+}
+
+// The second click of a double one isn't for the next note.
+bool DbNotes::eventFilter(QObject*, QEvent* event)
+{
+    return event->type() == QEvent::MouseButtonDblClick;
+}
+
+// Before a part is hidden: Qt would give them to the next button.
+void DbNotes::ReturnKeys()
+{
+    if (isAncestorOf(window()->focusWidget())) m_list.setFocus();
 }
 
 // What is said of several cells is read once.
 void DbNotes::Answer(bool agrees)
 {
     if (m_notes.empty()) return; // it has gone below the click
+    ReturnKeys();
     const Note note = std::move(m_notes.front());
     m_notes.pop_front();
     if (!note.answer)
@@ -107,15 +125,14 @@ void DbNotes::BeginWaiting()
 void DbNotes::EndWaiting()
 {
     m_delay.stop();
+    if (m_waiting->isAncestorOf(window()->focusWidget())) ReturnKeys();
     m_waiting->hide();
     ShowOrHide();
 }
 
 void DbNotes::ShowOrHide()
 {
-    const bool isNeeded = !m_notes.empty() || m_waiting->isVisibleTo(this);
-    if (!isNeeded && isAncestorOf(window()->focusWidget())) m_list.setFocus();
-    setVisible(isNeeded);
+    setVisible(!m_notes.empty() || m_waiting->isVisibleTo(this));
     Place();
 }
 
@@ -131,6 +148,8 @@ void DbNotes::Place()
         return place.contains(mouse) || place.intersects(typed);
     };
     const int top = m_list.y(), bottom = m_list.geometry().bottom() - sizeHint().height();
-    const Qt::Alignment side = isInWay(bottom) && !isInWay(top) ? Qt::AlignTop : Qt::AlignBottom;
-    parentWidget()->layout()->setAlignment(this, Qt::AlignLeft | side);
+    if (isInWay(m_isAtTop ? top : bottom) && !isInWay(m_isAtTop ? bottom : top)) m_isAtTop = !m_isAtTop;
+    parentWidget()->layout()->setAlignment(this, Qt::AlignLeft | (m_isAtTop ? Qt::AlignTop : Qt::AlignBottom));
+    // When the user doesn't wait any more, the buttons of the message stay where they are.
+    static_cast<QBoxLayout*>(layout())->setDirection(m_isAtTop ? QBoxLayout::BottomToTop : QBoxLayout::TopToBottom);
 }

@@ -34,10 +34,14 @@ public:
 signals:
     void WaitingCancelled();
 
+protected:
+    bool eventFilter(QObject* button, QEvent* event) override;
+
 private:
     void ShowFirst();
     void SetButtons(QDialogButtonBox::StandardButtons buttons);
     void ShowOrHide();
+    void ReturnKeys();
     void Answer(bool agrees);
 
     QWidget& m_list;
@@ -46,4 +50,5 @@ private:
     QLabel* m_text;
     QDialogButtonBox* m_buttons;
     QTimer m_delay;
+    bool m_isAtTop = false;
 };

@@ -270,7 +270,7 @@ TEST_P(DbWindow, ATextThatLostItsConnectionIsThereAfterConnecting)
         m_database.Session().Queue().SetCancelTimeout(50);
         const auto refreshAndCancel = [&] {
             ::Run(*m_table.Find({CommandOwner::App, Refresh}), Front());
-            const auto cancel = [&] { return Notes()->findChildren<QDialogButtonBox*>().at(1)->buttons().at(0); };
+            const auto cancel = [&] { return Notes()->findChild<QDialogButtonBox*>()->buttons().at(0); };
             ASSERT_TRUE(WaitUntil([&] { return cancel()->isVisible() && relay.HoldsSomething(); }));
             cancel()->click();
             Settle();
@@ -465,10 +465,23 @@ TEST_P(DbWindow, TheUserGoesOnWhileASlowServerStoresCells)
     EXPECT_GT(waits, 0);
 
     AddRecords({{{u"d"_s}}});
+    locking.emplace(Other().Connection());
+    Other().Connection().Execute({u"UPDATE TBMAINZY SET CIMAGE = 'y'"_s});
+    List().SelectRow(1);
+    ::Run(*m_table.Find({CommandOwner::App, DeleteRecords}), Front());
+    {
+        const WithDialogs<CProgressDlg> cancel(&CProgressDlg::reject);
+        EXPECT_FALSE(m_shell.CloseWindow(&Frame())) << "he didn't want to wait";
+    }
+    locking.reset();
+    Settle();
+    EXPECT_EQ(Cells(3), u"a!"_s) << "but to delete it";
+
+    AddRecords({{{u"d"_s}}});
     typeWhileLocked(u"?"_s, u"e"_s);
     ::Run(*m_table.Find({CommandOwner::App, Disconnect}), Front());
     EXPECT_FALSE(CurrentDbFrame(m_shell));
-    const std::vector<DbRecord> stored = DbReadRecords(Other(), {1, 3});
+    const std::vector<DbRecord> stored = DbReadRecords(Other(), {1, 4});
     EXPECT_EQ(stored.at(0).values[3].toString() + stored.at(1).values[3].toString(), u"a!?e"_s);
     EXPECT_EQ(TakeFailures(), QString());
 }

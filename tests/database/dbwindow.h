@@ -122,7 +122,9 @@ protected:
     DbNotes* Notes() { return CurrentDbFrame(m_shell) ? Frame().findChild<DbNotes*>() : nullptr; }
     QAbstractButton* NoteButton(QDialogButtonBox::StandardButton button) // null: it has none
     {
-        return Notes() && Notes()->Shown() ? Notes()->findChild<QDialogButtonBox*>()->button(button) : nullptr;
+        return Notes() && Notes()->Shown()
+                   ? Notes()->findChild<QDialogButtonBox*>(QStringLiteral("answers"))->button(button)
+                   : nullptr;
     }
     // The notes in the window among them, which the user reads.
     QString TakeFailures()
