@@ -8,6 +8,7 @@
 #include <QHBoxLayout>
 #include <QLabel>
 #include <QPushButton>
+#include <QScopedValueRollback>
 
 using namespace Qt::StringLiterals;
 using namespace std::chrono_literals;
@@ -113,7 +114,10 @@ void DbNotes::Answer(bool agrees)
         std::erase_if(m_notes, [text = FailureText(note.failure)](const Note& each) {
             return FailureText(each.failure) == text;
         });
-    ShowFirst();
+    {
+        const QScopedValueRollback answering(m_isAnswering, true);
+        ShowFirst();
+    }
     if (note.answer) Guarded([&] { note.answer(agrees); });
 }
 
@@ -145,7 +149,7 @@ void DbNotes::Place()
     const QPoint mouse = parentWidget()->mapFromGlobal(QCursor::pos());
     const auto isInWay = [&](int top) {
         const QRect place(QPoint(m_list.x(), top), sizeHint());
-        return place.contains(mouse) || place.intersects(typed);
+        return (place.contains(mouse) && !m_isAnswering) || place.intersects(typed); // he goes on with the next one
     };
     const int top = m_list.y(), bottom = m_list.geometry().bottom() - sizeHint().height();
     if (isInWay(m_isAtTop ? top : bottom) && !isInWay(m_isAtTop ? bottom : top)) m_isAtTop = !m_isAtTop;

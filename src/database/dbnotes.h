@@ -50,5 +50,5 @@ private:
     QLabel* m_text;
     QDialogButtonBox* m_buttons;
     QTimer m_delay;
-    bool m_isAtTop = false;
+    bool m_isAtTop = false, m_isAnswering = false;
 };
