@@ -206,7 +206,8 @@ void Workplace::OpenDatabase()
     if (!records) GiveUp(u"no connection: "_s + warnings.join(u' '));
     for (const auto& [field, days] : {std::pair(u"from"_s, -2), {u"to"_s, 2}}) // midnight must not hide them
         records->findChild<TimeField*>(field)->SetTime(QDateTime::currentDateTime().addDays(days));
-    WaitFor("the records", [&] { return records->Session().Queue().IsEmpty() && records->List().topLevelItemCount() > 0; });
+    WaitFor("the records",
+            [&] { return records->Session().Queue().IsEmpty() && records->List().topLevelItemCount() > 0; });
     records->List().SelectRow(0);
     emit records->List().CellMenuRequested(records->List().SelectedRecords().at(0).id, ColFile, {});
     QApplication::activePopupWidget()->close();
