@@ -155,9 +155,11 @@ bool CDbFrame::CanClose()
     m_list->EndEdit();
     StayOnPage();
     SendUnsent();
+    const auto notes = m_notes->CountOthers();
     const bool isCalledOff = !m_session.Queue().Finish(this) && m_session.IsOpen();
     if (m_isDisconnecting) return true;
-    if (isCalledOff || m_list->Entries().empty()) return !isCalledOff;
+    if (isCalledOff || m_notes->CountOthers() > notes) return false; // something has failed, and he is to know
+    if (m_list->Entries().empty()) return true;
     QStringList entries;
     for (const DbEntry& entry : m_list->Entries())
         entries << m_list->Describe(entry);
@@ -258,7 +260,11 @@ void CDbFrame::LoadPage()
     };
     m_session.Start(m_wish.get(), load, [this](JobResult<Page> loaded) {
         m_isHeldBack = false;
-        Tell([&] { ShowPage(loaded.Take()); });
+        try {
+            Tell([&] { ShowPage(loaded.Take()); });
+        } catch (const Cancelled&) { // with a command that waited for it
+            return GoToPage(m_wantedPage);
+        }
         m_isHeldBack ? m_notes->EndWaiting() : StayOnPage();
     });
 }

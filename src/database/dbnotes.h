@@ -26,6 +26,10 @@ public:
     void Add(Note note);
     void Keep(const std::function<bool(const DbCell&)>& isTrue); // of those about a cell
     void Place();                                                // after the keys have gone to another field
+    auto CountOthers() const
+    {
+        return std::ranges::count_if(m_notes, [](auto& note) { return !note.cell; });
+    }
     const Failure* Shown() const { return m_notes.empty() ? nullptr : &m_notes.front().failure; }
 
     void BeginWaiting(); // for the server: tells after a while, with Cancel

@@ -486,6 +486,38 @@ TEST_P(DbWindow, TheUserGoesOnWhileASlowServerStoresCells)
     EXPECT_EQ(TakeFailures(), QString());
 }
 
+TEST_P(DbWindow, ClosingTellsWhatHasFailedMeanwhile)
+{
+    Relay relay(m_server.Settings().server);
+    Create({{.id = u"Note"_s}}, relay.Address());
+    AddRecords({{{u"a"_s}}});
+    WriteCellValue(Other(), 1, 3, u"theirs"_s, u"a"_s);
+    List().SelectRow(0);
+    relay.Freeze();
+    ::Run(*m_table.Find({CommandOwner::App, DeleteRecords}), Front());
+    QTimer::singleShot(100, &Frame(), [&] { relay.Thaw(); });
+    EXPECT_FALSE(m_shell.CloseWindow(&Frame()));
+    m_agrees = false;
+    Settle();
+    EXPECT_EQ(m_questions.last(), glossan_string("ids_dbrecordchanged", {u"1"_s}));
+    EXPECT_EQ(Cells(3), u"theirs"_s);
+
+    // A command that waits for a page, and is cancelled, leaves it to come.
+    AddRecords({{{u"b"_s}}});
+    DbInsertRecord(Other(), Other().Columns(), {{u"c"_s}}, {});
+    relay.Freeze();
+    ::Run(*m_table.Find({CommandOwner::App, Refresh}), Front());
+    {
+        const WithDialogs<CProgressDlg> cancel([&](CProgressDlg& dialog) {
+            dialog.reject();
+            relay.Thaw();
+        });
+        EXPECT_THROW(m_database.Session().Run(&Frame(), [](CDb&) {}), Cancelled);
+    }
+    Settle();
+    EXPECT_EQ(Cells(3), u"theirs|b|c"_s);
+}
+
 TEST_P(DbWindow, TextsReachTheRecordsThatWereClickedWhateverComesBetween)
 {
     Relay relay(m_server.Settings().server);
