@@ -6,9 +6,9 @@
 #include <QAccessible>
 #include <QDialogButtonBox>
 #include <QHBoxLayout>
+#include <QKeyEvent>
 #include <QLabel>
 #include <QPushButton>
-#include <QScopedValueRollback>
 
 using namespace Qt::StringLiterals;
 using namespace std::chrono_literals;
@@ -60,18 +60,21 @@ void DbNotes::Add(Note note)
 
 void DbNotes::Keep(const std::function<bool(const DbCell&)>& isTrue)
 {
-    if (std::erase_if(m_notes, [&](const Note& note) { return note.cell && !isTrue(*note.cell); }) == 0) return;
-    if (m_notes.empty()) ReturnKeys();
+    std::erase_if(m_notes, [&](const Note& note) { return note.cell && !isTrue(*note.cell); });
     ShowFirst();
 }
 
-void DbNotes::ShowFirst()
+void DbNotes::ShowFirst(bool hasAnswered)
 {
-    m_message->setVisible(!m_notes.empty());
-    if (!m_notes.empty()) {
-        const Note& note = m_notes.front();
-        m_text->setText(note.entry + (note.entry.isEmpty() ? ""_L1 : "\n"_L1) + FailureText(note.failure));
-        SetButtons(note.answer ? QDialogButtonBox::Yes | QDialogButtonBox::No : QDialogButtonBox::Ok);
+    const Note* note = m_notes.empty() ? nullptr : &m_notes.front();
+    const QString text = note ? (note->entry + u'\n' + FailureText(note->failure)).trimmed() : QString();
+    if (text == m_text->text()) return;
+    ReturnKeys();
+    if (!hasAnswered) hide(); // comes anew
+    m_text->setText(text);
+    m_message->setVisible(note);
+    if (note) {
+        SetButtons(note->answer ? QDialogButtonBox::Yes | QDialogButtonBox::No : QDialogButtonBox::Ok);
         QAccessibleEvent alert(m_text, QAccessible::Alert);
         QAccessible::updateAccessibility(&alert);
     }
@@ -97,6 +100,11 @@ bool DbNotes::eventFilter(QObject*, QEvent* event)
     return event->type() == QEvent::MouseButtonDblClick;
 }
 
+void DbNotes::keyPressEvent(QKeyEvent* event)
+{
+    event->matches(QKeySequence::Cancel) ? ReturnKeys() : QFrame::keyPressEvent(event);
+}
+
 // Before a part is hidden: Qt would give them to the next button.
 void DbNotes::ReturnKeys()
 {
@@ -107,17 +115,13 @@ void DbNotes::ReturnKeys()
 void DbNotes::Answer(bool agrees)
 {
     if (m_notes.empty()) return; // it has gone below the click
-    ReturnKeys();
     const Note note = std::move(m_notes.front());
     m_notes.pop_front();
     if (!note.answer)
         std::erase_if(m_notes, [text = FailureText(note.failure)](const Note& each) {
             return FailureText(each.failure) == text;
         });
-    {
-        const QScopedValueRollback answering(m_isAnswering, true);
-        ShowFirst();
-    }
+    ShowFirst(true);
     if (note.answer) Guarded([&] { note.answer(agrees); });
 }
 
@@ -136,20 +140,22 @@ void DbNotes::EndWaiting()
 
 void DbNotes::ShowOrHide()
 {
-    setVisible(!m_notes.empty() || m_waiting->isVisibleTo(this));
     Place();
+    setVisible(!m_notes.empty() || m_waiting->isVisibleTo(this));
 }
 
-// Neither where somebody types nor below the mouse: what comes under a click would be answered by it.
+// Neither where somebody types nor below the mouse, unless he has moved it there: what comes under a click would be
+// answered by it.
 void DbNotes::Place()
 {
     const QWidget* field = window()->focusWidget();
-    const bool isCell = field && m_list.isAncestorOf(field);
+    const bool isCell = field && field != &m_list && m_list.isAncestorOf(field);
     const QRect typed = isCell ? QRect(field->mapTo(parentWidget(), QPoint()), field->size()) : QRect();
     const QPoint mouse = parentWidget()->mapFromGlobal(QCursor::pos());
+    const bool isThere = isVisible() && geometry().contains(mouse);
     const auto isInWay = [&](int top) {
         const QRect place(QPoint(m_list.x(), top), sizeHint());
-        return (place.contains(mouse) && !m_isAnswering) || place.intersects(typed); // he goes on with the next one
+        return (place.contains(mouse) && !isThere) || place.intersects(typed);
     };
     const int top = m_list.y(), bottom = m_list.geometry().bottom() - sizeHint().height();
     if (isInWay(m_isAtTop ? top : bottom) && !isInWay(m_isAtTop ? bottom : top)) m_isAtTop = !m_isAtTop;

@@ -40,9 +40,10 @@ signals:
 
 protected:
     bool eventFilter(QObject* button, QEvent* event) override;
+    void keyPressEvent(QKeyEvent* event) override;
 
 private:
-    void ShowFirst();
+    void ShowFirst(bool hasAnswered = false);
     void SetButtons(QDialogButtonBox::StandardButtons buttons);
     void ShowOrHide();
     void ReturnKeys();
@@ -54,5 +55,5 @@ private:
     QLabel* m_text;
     QDialogButtonBox* m_buttons;
     QTimer m_delay;
-    bool m_isAtTop = false, m_isAnswering = false;
+    bool m_isAtTop = false;
 };

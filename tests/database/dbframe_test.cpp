@@ -518,6 +518,48 @@ TEST_P(DbWindow, ClosingTellsWhatHasFailedMeanwhile)
     EXPECT_EQ(Cells(3), u"theirs|b|c"_s);
 }
 
+TEST(Notes, NeitherAClickNorAKeyMeantForTheListAnswersOne)
+{
+    QWidget window;
+    QGridLayout rows(&window);
+    QListWidget list;
+    DbNotes notes(list);
+    rows.addWidget(&list, 0, 0);
+    rows.addWidget(&notes, 0, 0);
+    window.resize(600, 400);
+    window.show();
+    list.setFocus();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+    const auto isBelowMouse = [&] {
+        QCoreApplication::processEvents();
+        return notes.isVisible() && notes.geometry().contains(window.mapFromGlobal(QCursor::pos()));
+    };
+    const auto ask = [&](int record) {
+        notes.Add({Failure("ids_dbrecordchanged", {QString::number(record)}), [](bool) {}, DbCell{record, u"Note"_s}});
+    };
+    const auto drop = [&](int record) { notes.Keep([&](const DbCell& cell) { return cell.recordId != record; }); };
+    const auto yes = [&] { return notes.findChild<QDialogButtonBox*>(u"answers"_s)->button(QDialogButtonBox::Yes); };
+
+    ask(1);
+    EXPECT_FALSE(isBelowMouse());
+    QCursor::setPos(notes.mapToGlobal(notes.rect().center()));
+    drop(1);
+    ask(2);
+    EXPECT_FALSE(isBelowMouse()) << "where the last one stood";
+    QCursor::setPos(yes()->mapToGlobal(yes()->rect().center()));
+    ask(3);
+    notes.Place();
+    EXPECT_TRUE(isBelowMouse()) << "he is about to answer";
+    yes()->setFocus();
+    drop(2);
+    EXPECT_FALSE(isBelowMouse()) << "the next one took its place";
+    EXPECT_TRUE(list.hasFocus());
+    yes()->setFocus();
+    QTest::keyClick(yes(), Qt::Key_Escape);
+    EXPECT_TRUE(list.hasFocus());
+    EXPECT_TRUE(notes.isVisible());
+}
+
 TEST_P(DbWindow, TextsReachTheRecordsThatWereClickedWhateverComesBetween)
 {
     Relay relay(m_server.Settings().server);
