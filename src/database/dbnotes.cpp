@@ -140,21 +140,22 @@ void DbNotes::EndWaiting()
 
 void DbNotes::ShowOrHide()
 {
-    Place();
+    const bool isNew = isHidden();
     setVisible(!m_notes.empty() || m_waiting->isVisibleTo(this));
+    Place(isNew);
 }
 
 // Neither where somebody types nor below the mouse, unless he has moved it there: what comes under a click would be
 // answered by it.
-void DbNotes::Place()
+void DbNotes::Place(bool isNew)
 {
     const QWidget* field = window()->focusWidget();
     const bool isCell = field && field != &m_list && m_list.isAncestorOf(field);
     const QRect typed = isCell ? QRect(field->mapTo(parentWidget(), QPoint()), field->size()) : QRect();
     const QPoint mouse = parentWidget()->mapFromGlobal(QCursor::pos());
-    const bool isThere = isVisible() && geometry().contains(mouse);
+    const bool isThere = !isNew && geometry().contains(mouse);
     const auto isInWay = [&](int top) {
-        const QRect place(QPoint(m_list.x(), top), sizeHint());
+        const QRect place(m_list.x(), top, m_list.width(), sizeHint().height());
         return (place.contains(mouse) && !isThere) || place.intersects(typed);
     };
     const int top = m_list.y(), bottom = m_list.geometry().bottom() - sizeHint().height();

@@ -25,7 +25,7 @@ public:
     };
     void Add(Note note);
     void Keep(const std::function<bool(const DbCell&)>& isTrue); // of those about a cell
-    void Place();                                                // after the keys have gone to another field
+    void Place(bool isNew = false);                              // after the keys have gone to another field
     auto CountOthers() const
     {
         return std::ranges::count_if(m_notes, [](auto& note) { return !note.cell; });

@@ -540,6 +540,7 @@ TEST(Notes, NeitherAClickNorAKeyMeantForTheListAnswersOne)
     const auto drop = [&](int record) { notes.Keep([&](const DbCell& cell) { return cell.recordId != record; }); };
     const auto yes = [&] { return notes.findChild<QDialogButtonBox*>(u"answers"_s)->button(QDialogButtonBox::Yes); };
 
+    QCursor::setPos(list.mapToGlobal(list.rect().bottomLeft() + QPoint(200, -20)));
     ask(1);
     EXPECT_FALSE(isBelowMouse());
     QCursor::setPos(notes.mapToGlobal(notes.rect().center()));
