@@ -94,10 +94,11 @@ void DbNotes::SetButtons(QDialogButtonBox::StandardButtons buttons)
     }
 }
 
-// The second click of a double one isn't for the next note.
+// A click that was under way to a record, or the second one of a double click, isn't for what has just come there.
 bool DbNotes::eventFilter(QObject*, QEvent* event)
 {
-    return event->type() == QEvent::MouseButtonDblClick;
+    const bool isPress = event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonDblClick;
+    return isPress && !m_shown.hasExpired(800);
 }
 
 void DbNotes::keyPressEvent(QKeyEvent* event)
@@ -143,23 +144,26 @@ void DbNotes::ShowOrHide()
     const bool isNew = isHidden();
     setVisible(!m_notes.empty() || m_waiting->isVisibleTo(this));
     Place(isNew);
+    m_shown.start();
 }
 
-// Neither where somebody types nor below the mouse, unless he has moved it there: what comes under a click would be
-// answered by it.
+// Not where somebody types. What comes anew keeps out of the mouse's way, too, and then stays for him to reach it.
 void DbNotes::Place(bool isNew)
 {
     const QWidget* field = window()->focusWidget();
     const bool isCell = field && field != &m_list && m_list.isAncestorOf(field);
     const QRect typed = isCell ? QRect(field->mapTo(parentWidget(), QPoint()), field->size()) : QRect();
     const QPoint mouse = parentWidget()->mapFromGlobal(QCursor::pos());
-    const bool isThere = !isNew && geometry().contains(mouse);
-    const auto isInWay = [&](int top) {
-        const QRect place(m_list.x(), top, m_list.width(), sizeHint().height());
-        return (place.contains(mouse) && !isThere) || place.intersects(typed);
+    const auto harm = [&](bool isAtTop) {
+        QRect place(m_list.x(), m_list.y(), m_list.width(), sizeHint().height()); // its width follows when it is shown
+        if (!isAtTop) place.moveBottom(m_list.geometry().bottom());
+        return 2 * place.intersects(typed) + (isNew && place.contains(mouse));
     };
-    const int top = m_list.y(), bottom = m_list.geometry().bottom() - sizeHint().height();
-    if (isInWay(m_isAtTop ? top : bottom) && !isInWay(m_isAtTop ? bottom : top)) m_isAtTop = !m_isAtTop;
+    if (isNew) m_isAtTop = false;
+    if (harm(m_isAtTop) > harm(!m_isAtTop)) {
+        m_isAtTop = !m_isAtTop;
+        m_shown.start();
+    }
     parentWidget()->layout()->setAlignment(this, Qt::AlignLeft | (m_isAtTop ? Qt::AlignTop : Qt::AlignBottom));
     // When the user doesn't wait any more, the buttons of the message stay where they are.
     static_cast<QBoxLayout*>(layout())->setDirection(m_isAtTop ? QBoxLayout::BottomToTop : QBoxLayout::TopToBottom);

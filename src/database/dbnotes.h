@@ -4,6 +4,7 @@
 #include "database/core/query.h"
 
 #include <QDialogButtonBox>
+#include <QElapsedTimer>
 #include <QFrame>
 #include <QTimer>
 #include <deque>
@@ -55,5 +56,6 @@ private:
     QLabel* m_text;
     QDialogButtonBox* m_buttons;
     QTimer m_delay;
+    QElapsedTimer m_shown; // since it last changed
     bool m_isAtTop = false;
 };

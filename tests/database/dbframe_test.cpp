@@ -548,6 +548,8 @@ TEST(Notes, NeitherAClickNorAKeyMeantForTheListAnswersOne)
     ask(2);
     EXPECT_FALSE(isBelowMouse()) << "where the last one stood";
     QCursor::setPos(yes()->mapToGlobal(yes()->rect().center()));
+    QTest::mouseClick(yes(), Qt::LeftButton);
+    EXPECT_TRUE(notes.isVisible()) << "the click was under way to a record";
     ask(3);
     notes.Place();
     EXPECT_TRUE(isBelowMouse()) << "he is about to answer";
