@@ -84,7 +84,8 @@ void DbSession::StartOnDb(QObject* receiver, std::function<void(CDb&)> work, Don
     const auto isLost = std::make_shared<bool>(false);
     const auto tryWork = [db = m_db, isLost, work] { db->Answers() ? RunExplained(*db, work) : void(*isLost = true); };
     const auto goOn = [=, this, receiver = QPointer(receiver)](const std::exception_ptr& error) {
-        !error&&* isLost&& receiver ? StartOnRenewed(receiver, work, done) : done(error);
+        if (error || !*isLost || !receiver) return done(error);
+        StartOnRenewed(receiver, work, done);
     };
     m_queue.Start({"ids_dbwaiting", m_db, tryWork, goOn, receiver});
 }
