@@ -65,8 +65,8 @@ public:
     void OnDbDisconnect();
     void OnDbConnectMessage(QWidget* parent); // at start-up, if the user wants it
     void ReconnectDb(QWidget* parent);        // to the same database, with a new window
-    // For a dialog that comes back after a failure, and keeps the user from the menu. When the server can't be reached,
-    // it can be called again.
+    // The same, but the old connection and window stay until there are new ones: when the server can't be reached, it
+    // can be called again.
     void Reconnect(QWidget* parent);
 
 signals:

@@ -176,7 +176,11 @@ void ImageDatabase::OnDbOptions(Shell& shell)
 {
     Profile& profile = shell.GetServices().profile;
     const int dateFormat = profile.Get(kDbDateFormat);
-    if (CDbOptionDlg(shell.Window(), profile).exec() != QDialog::Accepted) return;
-    if (CDbFrame* frame = CurrentDbFrame(shell))
-        profile.Get(kDbDateFormat) == dateFormat ? frame->OnOptionsChanged() : m_session.ReconnectDb(shell.Window());
+    if (CDbOptionDlg(shell.Window(), profile).exec() != QDialog::Accepted || !CurrentDbFrame(shell)) return;
+    // Another date format comes with a new window. Without a connection, the old one stays, with what isn't stored yet.
+    if (profile.Get(kDbDateFormat) != dateFormat) {
+        if (Guarded([&] { m_session.Reconnect(shell.Window()); })) return;
+        profile.Set(kDbDateFormat, dateFormat);
+    }
+    if (CDbFrame* frame = CurrentDbFrame(shell)) frame->OnOptionsChanged();
 }

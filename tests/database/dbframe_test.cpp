@@ -286,6 +286,15 @@ TEST_P(DbWindow, ATextThatLostItsConnectionIsThereAfterConnecting)
         QTest::keyClick(List().Editor(), Qt::Key_Return); // which connects first
         refreshAndCancel();
         EXPECT_EQ(TakeFailures(), QString());
+
+        const WithDialogs<CDbOptionDlg> options([](CDbOptionDlg& dialog) {
+            FieldOf<QComboBox>(dialog, u"dateFormat"_s).setCurrentIndex(1);
+            ConfirmOrCancel(dialog);
+        });
+        const WithDialogs<CProgressDlg> cancel(&CProgressDlg::reject);
+        Do(Options);
+        EXPECT_EQ(List().Entries().size(), 1u) << "there is no connection for a new window";
+        EXPECT_EQ(m_shell.GetServices().profile.Get(kDbDateFormat), 0);
     }
     relay.Thaw();
     const WithDialogs<CDbConnectDlg> logIn([&, tried = false](CDbConnectDlg& dialog) mutable {
