@@ -541,7 +541,9 @@ bool CDbListCtrl::SendAgain(const DbCell& cell)
 {
     DbEntry* entry = EntryAt(cell);
     if (!entry) return false;
-    entry->state = DbEntry::Waiting;
+    const ColumnKind kind = m_columns[FindColumnById(m_columns, cell.columnId)].kind;
+    // What isn't valid stays red, and what was entered before it is sent.
+    if (!RefusalOf(kind, entry->entered)) entry->state = DbEntry::Waiting;
     ShowEntry(*entry);
     return true;
 }

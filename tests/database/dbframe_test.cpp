@@ -667,6 +667,26 @@ TEST_P(DbWindow, ANumberIsStoredThoughTheNextIsNone)
     EXPECT_EQ(Cells(3), u"20"_s);
 }
 
+TEST_P(DbWindow, YesStoresTheNumberThoughTheNextIsNone)
+{
+    Relay relay(m_server.Settings().server);
+    Create({{.kind = KindInt32, .id = u"N"_s}}, relay.Address());
+    AddRecords({{{1}}});
+    relay.Freeze();
+    for (const QString& typed : {u"20"_s, u"2x"_s}) {
+        List().BeginEdit(0, 3);
+        EnterValue(*List().Editor(), typed);
+        QTest::keyClick(List().Editor(), Qt::Key_Tab);
+    }
+    WriteCellValue(Other(), 1, 3, 7, 1);
+    relay.Thaw();
+    Settle();
+    EXPECT_EQ(DbReadRecords(Other(), {1}).at(0).values[3], 20);
+    EXPECT_EQ(Cells(3), u"2x"_s);
+    EXPECT_EQ(List().Entries().at(0).state, DbEntry::Refused);
+    EXPECT_EQ(m_questions.size(), 1);
+}
+
 TEST_P(DbWindow, ASearchThatFailedCanBeRepeated)
 {
     Relay relay(m_server.Settings().server);
