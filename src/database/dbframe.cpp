@@ -158,13 +158,18 @@ bool CDbFrame::CanClose()
     const auto notes = m_notes->CountOthers();
     const bool isCalledOff = !m_session.Queue().Finish(this) && m_session.IsOpen();
     if (m_isDisconnecting) return true;
-    if (isCalledOff || m_notes->CountOthers() > notes) return false; // something has failed, and he is to know
-    if (m_list->Entries().empty()) return true;
-    QStringList entries;
-    for (const DbEntry& entry : m_list->Entries())
-        entries << m_list->Describe(entry);
-    const QString question = glossan_string("ids_dbgiveup", {ShortList(entries).join(u'\n')});
-    return AskYesNo(this, question, DefaultAnswer::No);
+    if (m_notes->CountOthers() > notes) return false; // something has failed, and he is to know
+    if (m_session.Queue().HasWorkFor(m_deletions.get())) {
+        m_notes->BeginWaiting(); // with a Cancel for them
+        return false;
+    }
+    if (m_list->Entries().empty()) return !isCalledOff;
+    return AskWhile(this, [this] { // the server goes on storing
+        QStringList entries;
+        for (const DbEntry& entry : m_list->Entries())
+            entries << m_list->Describe(entry);
+        return entries.isEmpty() ? QString() : glossan_string("ids_dbgiveup", {ShortList(entries).join(u'\n')});
+    });
 }
 
 bool CDbFrame::StoreCells()
@@ -187,6 +192,7 @@ void CDbFrame::OnDestroy()
     m_receiver.reset();
     m_deletions.reset();
     m_wish.reset();
+    m_session.Queue().Interrupt(); // what the user has given up may be under way
     m_bar->SaveFindHistory();
 }
 

@@ -88,6 +88,12 @@ void ServerQueue::Post(QObject* receiver, std::function<void()> step)
     GoOnLater();
 }
 
+bool ServerQueue::HasWorkFor(const QObject* receiver) const
+{
+    return (m_running && m_running->call.receiver == receiver) ||
+           std::ranges::any_of(m_steps, [=](const auto& step) { return step.first == receiver; });
+}
+
 void ServerQueue::GoOnLater()
 {
     QMetaObject::invokeMethod(this, &ServerQueue::GoOn, Qt::QueuedConnection);

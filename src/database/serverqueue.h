@@ -46,6 +46,7 @@ public:
 
     bool IsEmpty() const { return !IsHeld() && !m_running && m_steps.empty(); }
     bool IsHeld() const { return m_isHeld; } // by a command
+    bool HasWorkFor(const QObject* receiver) const;
 
 signals:
     void Idle(); // from the event loop

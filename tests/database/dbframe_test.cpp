@@ -687,6 +687,22 @@ TEST_P(DbWindow, YesStoresTheNumberThoughTheNextIsNone)
     EXPECT_EQ(m_questions.size(), 1);
 }
 
+TEST_P(DbWindow, ALockedRecordKeepsNoWindowOpen)
+{
+    Create({{.id = u"Note"_s}});
+    AddRecords({{{u"a"_s}}});
+    std::optional<DbTransaction> locking(std::in_place, Other().Connection());
+    Other().Connection().Execute({u"UPDATE TBMAINZY SET CIMAGE = 'x'"_s});
+    List().BeginEdit(0, 3);
+    EnterValue(*List().Editor(), u"mine"_s);
+    QTest::keyClick(List().Editor(), Qt::Key_Return);
+    const WithDialogs<CProgressDlg> cancel([](CProgressDlg& dialog) { dialog.reject(); });
+    EXPECT_TRUE(Frame().CanClose());
+    EXPECT_EQ(m_questions.size(), 1);
+    locking.reset();
+    Settle();
+}
+
 TEST_P(DbWindow, ASearchThatFailedCanBeRepeated)
 {
     Relay relay(m_server.Settings().server);
