@@ -416,9 +416,10 @@ void CDbFrame::StoreCell(const DbCell& cell)
     const DbEntry* entry = m_list->FindEntry(cell);
     const QVariant entered = !entry ? QVariant() : entry->state == DbEntry::Waiting ? entry->entered : entry->earlier;
     if (!entered.isValid()) return; // it has gone together with another
-    const int column = FindColumnById(m_list->Columns(), cell.columnId);
-    const QVariant value = ParseEditorValue(m_list->Columns()[column].kind, entered);
-    const auto store = [=, known = entry->known](CDb& db) {
+    const ColumnKind kind = m_list->Columns()[FindColumnById(m_list->Columns(), cell.columnId)].kind;
+    const auto store = [=, value = ParseEditorValue(kind, entered), known = entry->known](CDb& db) {
+        const int column = FindColumnById(db.Columns(), cell.columnId); // the table may have changed since
+        if (column < 0) throw Failure("ids_dbcolumngone");
         return WriteCellValue(db, cell.recordId, column, value, known);
     };
     m_session.Start(m_receiver.get(), store, [=, this](JobResult<QVariant> stored) {

@@ -330,6 +330,7 @@ void CDbListCtrl::BeginEdit(int row, int listColumn, Qt::FocusReason reason)
     const bool isRefused = entry && entry->state != DbEntry::Waiting,
                isNoDate = entry && IsNoDate(column.kind, entry->entered);
     m_known = entry ? entry->known : stored;
+    m_wasRefused = isRefused;
     if (entry && !isNoDate)
         OpenEditor(row, listColumn, entry->entered);
     else
@@ -436,6 +437,7 @@ void CDbListCtrl::EndEdit(EditEnd end)
     const DbEntry* entry = FindEntry(cell);
     const bool isRefused = entry && entry->state != DbEntry::Waiting,
                isKnownKind = std::ranges::count(kColumnKinds, kind) > 0;
+    const bool isGivenUp = isRefused && m_wasRefused && end == EditEnd::Escape;
     const bool isMeant = isKnownKind && (end == EditEnd::Enter || (end == EditEnd::Leave && HasTyped()));
     const QVariant before = isRefused || IsProposal() ? stored : m_valueBefore;
     const bool isEntered = isMeant && entered != before;
@@ -443,9 +445,9 @@ void CDbListCtrl::EndEdit(EditEnd end)
     CloseEditor();
     if (isEntered)
         Enter({cell, entered, m_known, refusal ? DbEntry::Refused : DbEntry::Waiting});
-    else if (isRefused && entry->earlier.isValid() && end == EditEnd::Escape)
+    else if (isGivenUp && entry->earlier.isValid())
         Enter({cell, entry->earlier, entry->known});
-    else if (isRefused && (isMeant || end == EditEnd::Escape))
+    else if (isGivenUp || (isRefused && isMeant))
         GiveUp(cell, stored);
     emit EditEnded();
     if (!refusal) return;

@@ -121,8 +121,9 @@ private:
     bool m_isTyping = false; // though no cell is edited
     QWidget* m_editor = nullptr;
     QPersistentModelIndex m_editedCell;
-    QVariant m_valueBefore; // of the editor; what still equals it isn't written
-    QVariant m_known;       // that its text replaces
+    QVariant m_valueBefore;    // of the editor; what still equals it isn't written
+    QVariant m_known;          // that its text replaces
+    bool m_wasRefused = false; // when it opened; then Esc gives that up
 
     std::vector<DbEntry> m_entries;
 };

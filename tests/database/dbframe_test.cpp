@@ -703,6 +703,30 @@ TEST_P(DbWindow, ALockedRecordKeepsNoWindowOpen)
     Settle();
 }
 
+TEST_P(DbWindow, AnUnsentTextKeepsItsCell)
+{
+    Relay relay(m_server.Settings().server);
+    Create({{.id = u"A"_s}, {.id = u"B"_s}, {.id = u"C"_s}}, relay.Address());
+    AddRecords({{{u"a"_s}, {}, {}}});
+    m_database.Session().Queue().SetCancelTimeout(50);
+    relay.Freeze(1);
+    List().BeginEdit(0, 4);
+    EnterValue(*List().Editor(), u"typed"_s);
+    QTest::keyClick(List().Editor(), Qt::Key_Return);
+    ASSERT_TRUE(WaitUntil([&] { return relay.HoldsSomething(); }));
+    List().BeginEdit(0, 4);
+    m_database.Session().Queue().Interrupt();
+    Settle();
+    QTest::keyClick(List().Editor(), Qt::Key_Escape); // it was still grey when its cell was opened
+    EXPECT_EQ(TakeFailures(), u"ids_dbnoanswer"_s);
+    relay.Thaw();
+    PointAtHeader(3);
+    Do(DeleteColumn);
+    EXPECT_EQ(Captions().section(u'|', 3), u"B|C"_s);
+    EXPECT_EQ(Cells(3) + u'|' + Cells(4), u"typed|"_s);
+    EXPECT_EQ(TakeFailures(), QString());
+}
+
 TEST_P(DbWindow, ASearchThatFailedCanBeRepeated)
 {
     Relay relay(m_server.Settings().server);
