@@ -474,6 +474,7 @@ void CDbFrame::DeleteRecords(const std::vector<DbRecord>& known)
         } catch (const Cancelled&) { // he only didn't want to wait for it, when he closed the window
             return DeleteRecords(known);
         } catch (const DbLoss& loss) {
+            if (!m_wish && !m_session.Queue().HasWorkFor(m_deletions.get())) m_notes->EndWaiting();
             const auto answer = [=, this](bool agrees) {
                 agrees ? DeleteRecords(loss.Found().value<std::vector<DbRecord>>()) : OnRefresh();
             };

@@ -128,7 +128,7 @@ void DbNotes::Answer(bool agrees)
 
 void DbNotes::BeginWaiting()
 {
-    if (!m_waiting->isVisibleTo(this) && !m_delay.isActive()) m_delay.start(1s);
+    if (!m_waiting->isVisibleTo(this) && !m_delay.isActive()) m_delay.start(2s);
 }
 
 void DbNotes::EndWaiting()
