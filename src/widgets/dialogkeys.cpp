@@ -11,6 +11,7 @@
 #include <QKeyEvent>
 #include <QLayout>
 #include <QMenu>
+#include <QMessageBox>
 #include <QPointer>
 #include <QPushButton>
 #include <private/qapplication_p.h>
@@ -59,6 +60,17 @@ void LetTabFollow(const QDialogButtonBox& buttons)
 bool IsReturn(const QKeyEvent& event)
 {
     return event.key() == Qt::Key_Return || event.key() == Qt::Key_Enter;
+}
+
+// In a message, Qt takes a letter for a button. Where No is proposed, it may belong to a word that was begun before the
+// question came: only with Alt it means Yes.
+bool MeansYesByChance(const QKeyEvent& press, const QMessageBox& box)
+{
+    const QKeySequence keys(Qt::ALT | Qt::Key(press.key()));
+    return box.defaultButton() == box.button(QMessageBox::No) &&
+           std::ranges::any_of(box.buttons(), [&](QAbstractButton* button) {
+               return box.buttonRole(button) == QMessageBox::YesRole && button->shortcut() == keys;
+           });
 }
 
 } // namespace
@@ -122,6 +134,8 @@ bool DialogKeys::eventFilter(QObject* watched, QEvent* event)
         if (qobject_cast<QAbstractButton*>(widget) && !widget->isEnabled()) FocusControlBefore(*widget);
         break;
     case QEvent::KeyPress: {
+        const auto* message = qobject_cast<QMessageBox*>(widget);
+        if (message && MeansYesByChance(*static_cast<QKeyEvent*>(event), *message)) return true;
         auto* button = qobject_cast<QAbstractButton*>(widget);
         if (isHeld && (watched == dialog || (button && !button->autoRepeat())))
             return true; // it would answer the button's question

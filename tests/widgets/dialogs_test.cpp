@@ -267,6 +267,21 @@ TEST_F(Dialogs, TabGoesThroughTheButtonsAsTheyAreSeen)
     }
 }
 
+TEST_F(Dialogs, AWordThatIsBeingTypedAgreesToNothing)
+{
+    const DialogKeys keys;
+    QMessageBox question(QMessageBox::Question, {}, u"Replace it?"_s,
+                         QMessageBox::Yes | QMessageBox::YesToAll | QMessageBox::No);
+    question.setDefaultButton(QMessageBox::No);
+    question.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&question));
+    QTest::keyClicks(&question, u"yard"_s);
+    QTest::qWait(200); // Qt presses a button for a while
+    EXPECT_TRUE(question.isVisible());
+    QTest::keyClick(&question, Qt::Key_Y, Qt::AltModifier);
+    EXPECT_TRUE(WaitUntil([&] { return question.result() == QMessageBox::Yes; }));
+}
+
 // Not in the next button, which deletes all.
 TEST_F(Dialogs, AfterAQuestionTheKeysAreInNoOtherButton)
 {
