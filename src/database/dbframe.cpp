@@ -95,7 +95,7 @@ void CDbFrame::ConnectList()
     connect(m_list, &CDbListCtrl::HeaderClicked, this, &CDbFrame::OnColumnClick);
     connect(m_list, &CDbListCtrl::CellEdited, this, &CDbFrame::Send);
     connect(m_list, &CDbListCtrl::CellRefused, this,
-            [this](const DbCell& cell, const Failure& failure) { TellOf(cell, failure); });
+            [this](const DbCell& cell, const Failure& failure) { TellOf(*m_list->FindEntry(cell), failure); });
     connect(m_list, &CDbListCtrl::EditEnded, this, &CDbFrame::OnEditEnded);
     connect(m_list, &CDbListCtrl::OrderDragged, this, [this](const std::vector<int>& visibleColumns) {
         SaveLayout([=](CDb& db) { DbSaveColumnOrder(db, visibleColumns); });
@@ -206,10 +206,10 @@ void CDbFrame::Tell(const std::function<void()>& result)
     }
 }
 
-void CDbFrame::TellOf(const DbCell& cell, const Failure& failure, std::function<void(bool)> answer)
+void CDbFrame::TellOf(const DbEntry& entry, const Failure& failure, std::function<void(bool)> answer)
 {
-    if (const DbEntry* entry = m_list->FindEntry(cell))
-        m_notes->Add({failure, std::move(answer), cell, m_list->Describe(*entry)});
+    if (m_list->FindEntry(entry.cell)) // he hasn't given it up
+        m_notes->Add({failure, std::move(answer), entry.cell, m_list->Describe(entry)});
 }
 
 // ---- Query and pages
@@ -416,11 +416,12 @@ void CDbFrame::StoreCell(const DbCell& cell)
     const DbEntry* entry = m_list->FindEntry(cell);
     const QVariant entered = !entry ? QVariant() : entry->state == DbEntry::Waiting ? entry->entered : entry->earlier;
     if (!entered.isValid()) return; // it has gone together with another
+    const DbEntry sent{cell, entered, entry->known};
     const ColumnKind kind = m_list->Columns()[FindColumnById(m_list->Columns(), cell.columnId)].kind;
-    const auto store = [=, value = ParseEditorValue(kind, entered), known = entry->known](CDb& db) {
+    const auto store = [=, value = ParseEditorValue(kind, entered)](CDb& db) {
         const int column = FindColumnById(db.Columns(), cell.columnId); // the table may have changed since
         if (column < 0) throw Failure("ids_dbcolumngone");
-        return WriteCellValue(db, cell.recordId, column, value, known);
+        return WriteCellValue(db, cell.recordId, column, value, sent.known);
     };
     m_session.Start(m_receiver.get(), store, [=, this](JobResult<QVariant> stored) {
         try {
@@ -431,10 +432,10 @@ void CDbFrame::StoreCell(const DbCell& cell)
         } catch (const DbLoss& loss) {
             m_list->ShowValue(cell, loss.Found()); // for who gives his own up
             m_list->Refuse(cell, entered);
-            TellOf(cell, loss, [=, this](bool agrees) { OnLossAnswered(cell, loss.Found(), agrees); });
+            TellOf(sent, loss, [=, this](bool agrees) { OnLossAnswered(cell, loss.Found(), agrees); });
         } catch (const Failure& failure) {
             m_session.IsOpen() ? m_list->Refuse(cell, entered) : m_list->LeaveUnsent();
-            TellOf(cell, failure);
+            TellOf(sent, failure);
         }
     });
 }

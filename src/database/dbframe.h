@@ -8,6 +8,7 @@ class CDbListCtrl;
 class DbNotes;
 class DbSession;
 class Shell;
+struct DbEntry;
 
 // The window of the connected database: a page of the records that were found, and the bar that finds them. There is
 // one at most, and none without a connection.
@@ -60,7 +61,7 @@ private:
     void ConnectList();
     void ConnectToolBar();
     void Tell(const std::function<void()>& result);
-    void TellOf(const DbCell& cell, const Failure& failure, std::function<void(bool)> answer = {});
+    void TellOf(const DbEntry& entry, const Failure& failure, std::function<void(bool)> answer = {});
     void SaveLayout(const std::function<void(CDb&)>& save);
 
     void PostQuery(int pageIndex);
