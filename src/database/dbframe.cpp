@@ -158,18 +158,28 @@ bool CDbFrame::CanClose()
     const auto notes = m_notes->CountOthers();
     const bool isCalledOff = !m_session.Queue().Finish(this) && m_session.IsOpen();
     if (m_isDisconnecting) return true;
-    if (m_notes->CountOthers() > notes) return false; // something has failed, and he is to know
-    if (m_session.Queue().HasWorkFor(m_deletions.get())) {
-        m_notes->BeginWaiting(); // with a Cancel for them
+    const bool isDeleting = m_session.Queue().HasWorkFor(m_deletions.get());
+    if (isDeleting) m_notes->BeginWaiting(); // with a Cancel for that
+    if (isDeleting || m_notes->CountOthers() > notes) {
+        m_shell.Activate(this); // there he sees why
         return false;
     }
-    if (m_list->Entries().empty()) return !isCalledOff;
-    return AskWhile(this, [this] { // the server goes on storing
+    return m_list->Entries().empty() ? !isCalledOff : AskToGiveUp();
+}
+
+// The server goes on storing until he agrees.
+bool CDbFrame::AskToGiveUp()
+{
+    const auto question = [this] {
         QStringList entries;
         for (const DbEntry& entry : m_list->Entries())
             entries << m_list->Describe(entry);
         return entries.isEmpty() ? QString() : glossan_string("ids_dbgiveup", {ShortList(entries).join(u'\n')});
-    });
+    };
+    if (!AskWhile(this, question)) return false;
+    m_list->LeaveUnsent(); // another window may ask next, before this one closes
+    m_session.Queue().Interrupt();
+    return true;
 }
 
 bool CDbFrame::StoreCells()
@@ -192,7 +202,6 @@ void CDbFrame::OnDestroy()
     m_receiver.reset();
     m_deletions.reset();
     m_wish.reset();
-    m_session.Queue().Interrupt(); // what the user has given up may be under way
     m_bar->SaveFindHistory();
 }
 

@@ -62,6 +62,7 @@ private:
     void ConnectToolBar();
     void Tell(const std::function<void()>& result);
     void TellOf(const DbEntry& entry, const Failure& failure, std::function<void(bool)> answer = {});
+    bool AskToGiveUp();
     void SaveLayout(const std::function<void(CDb&)>& save);
 
     void PostQuery(int pageIndex);

@@ -700,7 +700,8 @@ TEST_P(DbWindow, ALockedRecordKeepsNoWindowOpen)
     EXPECT_TRUE(Frame().CanClose());
     EXPECT_EQ(m_questions.size(), 1);
     locking.reset();
-    Settle();
+    Settle(); // while another window asks
+    EXPECT_EQ(DbReadRecords(Other(), {1}).at(0).values[3], u"a"_s) << "he has given it up";
 }
 
 TEST_P(DbWindow, AnUnsentTextKeepsItsCell)
