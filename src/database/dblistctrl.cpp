@@ -327,10 +327,9 @@ void CDbListCtrl::BeginEdit(int row, int listColumn, Qt::FocusReason reason)
     const ColumnConfig& column = m_columns[FindColumnByListIndex(listColumn)];
     const QVariant stored = m_records[row].values.value(FindColumnByListIndex(listColumn));
     const DbEntry* entry = FindEntry({m_records[row].id, column.id});
-    const bool isRefused = entry && entry->state != DbEntry::Waiting,
-               isNoDate = entry && IsNoDate(column.kind, entry->entered);
+    const bool isNoDate = entry && IsNoDate(column.kind, entry->entered);
     m_known = entry ? entry->known : stored;
-    m_wasRefused = isRefused;
+    m_wasRefused = entry && entry->state != DbEntry::Waiting;
     if (entry && !isNoDate)
         OpenEditor(row, listColumn, entry->entered);
     else
@@ -340,8 +339,8 @@ void CDbListCtrl::BeginEdit(int row, int listColumn, Qt::FocusReason reason)
     if (isNoDate) line->setText(entry->entered.toString());
     m_valueBefore = GetEditorValue(*m_editor, column.kind);
     m_editor->setFocus(reason);
-    const bool isToReplace = IsDateKind(column.kind) || (IsNumericKind(column.kind) && !isRefused);
-    if (line && isToReplace) line->selectAll(); // also while its window isn't active
+    const bool isNumber = IsNumericKind(column.kind) && !RefusalOf(column.kind, m_valueBefore);
+    if (line && (isNumber || IsDateKind(column.kind))) line->selectAll(); // also while its window isn't active
 }
 
 // As the cells are read; invalid beyond the page.

@@ -880,6 +880,8 @@ TEST_P(DbWindow, AClickIntoACellAndAwayWritesNothing)
     EditCell(1, 3, u"7"_s);
     EXPECT_EQ(TakeFailures(), u"ids_dbgone"_s);
     EXPECT_EQ(List().Entries().at(0).state, DbEntry::Refused);
+    ClickCell(1, 3);
+    EXPECT_EQ(qobject_cast<QLineEdit*>(List().Editor())->selectedText(), u"7"_s) << "as any other number";
 }
 
 TEST_P(DbWindow, WidthOrderAndChoiceOfColumnsAreKept)
