@@ -177,7 +177,7 @@ bool CDbFrame::AskToGiveUp()
         return entries.isEmpty() ? QString() : glossan_string("ids_dbgiveup", {ShortList(entries).join(u'\n')});
     };
     if (!AskWhile(this, question)) return false;
-    m_list->LeaveUnsent(); // another window may ask next, before this one closes
+    m_list->RefuseAll(); // another window may ask next, before this one closes
     m_session.Queue().Interrupt();
     return true;
 }

@@ -538,6 +538,15 @@ void CDbListCtrl::Refuse(const DbCell& cell, const QVariant& entered)
     ShowEntry(*entry);
 }
 
+void CDbListCtrl::RefuseAll()
+{
+    for (DbEntry& entry : m_entries) {
+        entry.state = DbEntry::Refused;
+        entry.earlier.clear();
+        ShowEntry(entry);
+    }
+}
+
 bool CDbListCtrl::SendAgain(const DbCell& cell)
 {
     DbEntry* entry = EntryAt(cell);

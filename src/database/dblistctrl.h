@@ -52,6 +52,7 @@ public:
     void SetKnown(const DbCell& cell, const QVariant& value); // to the user, who goes on
     void GiveUp(const DbCell& cell, const QVariant& found);   // for what another user has stored there
     void Refuse(const DbCell& cell, const QVariant& entered);
+    void RefuseAll();                                   // nothing is sent any more, unless by Enter
     bool SendAgain(const DbCell& cell);                 // false: there is nothing
     void LeaveUnsent();                                 // all that wait
     std::vector<DbCell> TakeUnsent();                   // to send now

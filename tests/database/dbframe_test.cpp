@@ -689,19 +689,22 @@ TEST_P(DbWindow, YesStoresTheNumberThoughTheNextIsNone)
 
 TEST_P(DbWindow, ALockedRecordKeepsNoWindowOpen)
 {
-    Create({{.id = u"Note"_s}});
-    AddRecords({{{u"a"_s}}});
+    Create({{.id = u"Note"_s}, {.kind = KindInt32, .id = u"N"_s}});
+    AddRecords({{{u"a"_s}, {1}}});
     std::optional<DbTransaction> locking(std::in_place, Other().Connection());
     Other().Connection().Execute({u"UPDATE TBMAINZY SET CIMAGE = 'x'"_s});
-    List().BeginEdit(0, 3);
-    EnterValue(*List().Editor(), u"mine"_s);
-    QTest::keyClick(List().Editor(), Qt::Key_Return);
+    for (const auto& [column, typed] : {std::pair(3, u"mine"_s), {4, u"20"_s}, {4, u"2x"_s}}) {
+        List().BeginEdit(0, column);
+        EnterValue(*List().Editor(), typed);
+        QTest::keyClick(List().Editor(), Qt::Key_Tab);
+    }
     const WithDialogs<CProgressDlg> cancel([](CProgressDlg& dialog) { dialog.reject(); });
     EXPECT_TRUE(Frame().CanClose());
     EXPECT_EQ(m_questions.size(), 1);
     locking.reset();
     Settle(); // while another window asks
-    EXPECT_EQ(DbReadRecords(Other(), {1}).at(0).values[3], u"a"_s) << "he has given it up";
+    const QVariantList stored = DbReadRecords(Other(), {1}).at(0).values;
+    EXPECT_EQ(stored.sliced(3), QVariantList({u"a"_s, 1})) << "he has given it up";
 }
 
 TEST_P(DbWindow, AnUnsentTextKeepsItsCell)
