@@ -217,7 +217,7 @@ void CDbFrame::Tell(const std::function<void()>& result)
 
 void CDbFrame::TellOf(const DbEntry& entry, const Failure& failure, std::function<void(bool)> answer)
 {
-    if (m_list->FindEntry(entry.cell)) // he hasn't given it up
+    if (m_list->IsRefused(entry.cell)) // else he has given it up, or sent another, which tells itself
         m_notes->Add({failure, std::move(answer), entry.cell, m_list->Describe(entry)});
 }
 
@@ -414,10 +414,7 @@ void CDbFrame::SendUnsent()
 // They go when their text is corrected, stored or given up.
 void CDbFrame::DropNotes()
 {
-    m_notes->Keep([this](const DbCell& cell) {
-        const DbEntry* entry = m_list->FindEntry(cell);
-        return entry && entry->state != DbEntry::Waiting;
-    });
+    m_notes->Keep([this](const DbCell& cell) { return m_list->IsRefused(cell); });
 }
 
 void CDbFrame::StoreCell(const DbCell& cell)

@@ -326,10 +326,11 @@ void CDbListCtrl::BeginEdit(int row, int listColumn, Qt::FocusReason reason)
     if (!CanEdit(listColumn)) return;
     const ColumnConfig& column = m_columns[FindColumnByListIndex(listColumn)];
     const QVariant stored = m_records[row].values.value(FindColumnByListIndex(listColumn));
-    const DbEntry* entry = FindEntry({m_records[row].id, column.id});
+    const DbCell cell{m_records[row].id, column.id};
+    const DbEntry* entry = FindEntry(cell);
     const bool isNoDate = entry && IsNoDate(column.kind, entry->entered);
     m_known = entry ? entry->known : stored;
-    m_wasRefused = entry && entry->state != DbEntry::Waiting;
+    m_wasRefused = IsRefused(cell);
     if (entry && !isNoDate)
         OpenEditor(row, listColumn, entry->entered);
     else
@@ -434,8 +435,7 @@ void CDbListCtrl::EndEdit(EditEnd end)
     const ColumnKind kind = m_columns[column].kind;
     const QVariant entered = GetEditorValue(*m_editor, kind), stored = FindRecord(cell.recordId)->values.value(column);
     const DbEntry* entry = FindEntry(cell);
-    const bool isRefused = entry && entry->state != DbEntry::Waiting,
-               isKnownKind = std::ranges::count(kColumnKinds, kind) > 0;
+    const bool isRefused = IsRefused(cell), isKnownKind = std::ranges::count(kColumnKinds, kind) > 0;
     const bool isGivenUp = isRefused && m_wasRefused && end == EditEnd::Escape;
     const bool isMeant = isKnownKind && (end == EditEnd::Enter || (end == EditEnd::Leave && HasTyped()));
     const QVariant before = isRefused || IsProposal() ? stored : m_valueBefore;
@@ -460,6 +460,12 @@ const DbEntry* CDbListCtrl::FindEntry(const DbCell& cell) const
 {
     const auto entry = std::ranges::find(m_entries, cell, &DbEntry::cell);
     return entry == m_entries.end() ? nullptr : &*entry;
+}
+
+bool CDbListCtrl::IsRefused(const DbCell& cell) const
+{
+    const DbEntry* entry = FindEntry(cell);
+    return entry && entry->state != DbEntry::Waiting;
 }
 
 DbEntry* CDbListCtrl::EntryAt(const DbCell& cell)

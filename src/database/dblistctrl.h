@@ -45,6 +45,7 @@ public:
 
     const std::vector<DbEntry>& Entries() const { return m_entries; }
     const DbEntry* FindEntry(const DbCell& cell) const;    // null: there is none
+    bool IsRefused(const DbCell& cell) const;              // it stands there in red
     QString Describe(const DbEntry& entry) const;          // for a question
     void TakeEntries(const std::vector<DbEntry>& entries); // which an earlier list has left
     // What is entered there since then stays.

@@ -687,6 +687,28 @@ TEST_P(DbWindow, YesStoresTheNumberThoughTheNextIsNone)
     EXPECT_EQ(m_questions.size(), 1);
 }
 
+TEST_P(DbWindow, NothingIsAskedAboutANumberThatIsReplaced)
+{
+    Relay relay(m_server.Settings().server);
+    Create({{.kind = KindInt32, .id = u"N"_s}}, relay.Address());
+    AddRecords({{{1}}});
+    const auto enter = [&](const QString& typed) {
+        List().BeginEdit(0, 3);
+        EnterValue(*List().Editor(), typed);
+        QTest::keyClick(List().Editor(), Qt::Key_Return);
+    };
+    relay.Freeze();
+    enter(u"20"_s);
+    ASSERT_TRUE(WaitUntil([&] { return relay.HoldsSomething(); }));
+    QObject between;
+    m_database.Session().Queue().Post(&between, [&] { EXPECT_FALSE(Notes()->Shown()) << "No would cost the 21"; });
+    enter(u"21"_s);
+    WriteCellValue(Other(), 1, 3, 7, 1);
+    relay.Thaw();
+    Settle();
+    EXPECT_EQ(DbReadRecords(Other(), {1}).at(0).values[3], 21);
+}
+
 TEST_P(DbWindow, ALockedRecordKeepsNoWindowOpen)
 {
     Create({{.id = u"Note"_s}, {.kind = KindInt32, .id = u"N"_s}});
@@ -699,6 +721,10 @@ TEST_P(DbWindow, ALockedRecordKeepsNoWindowOpen)
         QTest::keyClick(List().Editor(), Qt::Key_Tab);
     }
     const WithDialogs<CProgressDlg> cancel([](CProgressDlg& dialog) { dialog.reject(); });
+    Frame().DeleteRecords({*List().FindRecord(1)});
+    EXPECT_FALSE(Frame().CanClose()) << "a deletion does";
+    EXPECT_EQ(m_questions, QStringList());
+    emit Notes()->WaitingCancelled();
     EXPECT_TRUE(Frame().CanClose());
     EXPECT_EQ(m_questions.size(), 1);
     locking.reset();
