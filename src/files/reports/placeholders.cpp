@@ -10,21 +10,54 @@
 #include <QImage>
 #include <QRegularExpression>
 #include <cmath>
+#include <map>
+#include <set>
 
 using namespace Qt::StringLiterals;
 
 namespace {
 
-QHash<QString, QString> CommonPlaceholders(const ReportData& data)
+// The numbers of the images whose measurements the template shows: of those without a scale, and of those with one.
+using MeasuredImages = std::map<bool, QStringList>;
+
+MeasuredImages FindMeasuredImages(const ReportData& data, OfficeDocument& document)
+{
+    static const QRegularExpression kTable(uR"(^\{\{MT(?:N?|\.([1-9]\d*)(?:\..*)?)\}\}$)"_s);
+    std::set<int> shown; // 0 stands for all
+    document.ReplaceAll([&](const QString& placeholder) -> std::optional<QString> {
+        if (const auto match = kTable.match(placeholder); match.hasMatch()) shown.insert(match.captured(1).toInt());
+        return {};
+    });
+    const bool showsAll = shown.empty() || shown.contains(0);
+    MeasuredImages images;
+    for (int image = 0; const MeasureTable& table : data.tables)
+        if (++image; !table.rows.empty() && (showsAll || shown.contains(image)))
+            images[table.calibrated] << QString::number(image);
+    if (images.empty()) images[!data.tables.empty() && data.tables.front().calibrated] = {};
+    return images;
+}
+
+// Where some images have a scale and some don't, both units, each with its images.
+QString LengthUnits(const UnitTable& units, const MeasuredImages& images, QString LengthUnit::*text,
+                    const QString& suffix = {})
+{
+    QStringList texts;
+    for (const auto& [calibrated, numbers] : images) {
+        const QString unit = (calibrated ? units.Current() : units.units.front()).*text + suffix;
+        texts << (images.size() > 1 ? glossan_string("ids_reportunit", {unit, numbers.join(u", "_s)}) : unit);
+    }
+    return texts.join(u", "_s);
+}
+
+QHash<QString, QString> CommonPlaceholders(const ReportData& data, OfficeDocument& document)
 {
     constexpr const char* kAngleNames[] = {"ids_angle0", "ids_angle1", "ids_angle2"};
     constexpr const char* kAngleSymbols[] = {"ids_anglesym0", "ids_anglesym1", "ids_anglesym2"};
     const auto twoDigits = [](int number) { return QString::number(number).rightJustified(2, u'0'); };
     const QDate date = data.time.date();
     const QTime time = data.time.time();
-    const bool calibrated = !data.tables.empty() && data.tables.front().calibrated;
-    const LengthUnit& length = calibrated ? data.units.Current() : data.units.units.front();
     const QString square = glossan_string("ids_square");
+    const MeasuredImages images = FindMeasuredImages(data, document);
     return {
         {u"{{YYYY}}"_s, QString::number(date.year())},
         {u"{{YY}}"_s, QString::number(date.year() % 100)},
@@ -37,10 +70,10 @@ QHash<QString, QString> CommonPlaceholders(const ReportData& data)
         {u"{{HH}}"_s, twoDigits(time.hour())},
         {u"{{MM}}"_s, twoDigits(time.minute())},
         {u"{{SS}}"_s, twoDigits(time.second())},
-        {u"{{LU}}"_s, length.name},
-        {u"{{lu}}"_s, length.abbreviation},
-        {u"{{SU}}"_s, length.name + square},
-        {u"{{su}}"_s, length.abbreviation + square},
+        {u"{{LU}}"_s, LengthUnits(data.units, images, &LengthUnit::name)},
+        {u"{{lu}}"_s, LengthUnits(data.units, images, &LengthUnit::abbreviation)},
+        {u"{{SU}}"_s, LengthUnits(data.units, images, &LengthUnit::name, square)},
+        {u"{{su}}"_s, LengthUnits(data.units, images, &LengthUnit::abbreviation, square)},
         {u"{{AU}}"_s, glossan_string(kAngleNames[int(data.units.angleUnit)])},
         {u"{{au}}"_s, glossan_string(kAngleSymbols[int(data.units.angleUnit)])},
     };
@@ -118,9 +151,9 @@ QByteArray ReportPng(const PackedDib& image, QSize place, Progress& progress)
 
 } // namespace
 
-PlaceholderValues TextPlaceholders(const ReportData& data)
+PlaceholderValues TextPlaceholders(const ReportData& data, OfficeDocument& document)
 {
-    return [&data, common = CommonPlaceholders(data)](const QString& placeholder) {
+    return [&data, common = CommonPlaceholders(data, document)](const QString& placeholder) {
         return common.contains(placeholder) ? common[placeholder] : MeasurementCell(placeholder, data.tables);
     };
 }

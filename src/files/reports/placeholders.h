@@ -3,8 +3,8 @@
 #include "files/reports/report.h"
 #include "platform/office/officedocument.h"
 
-// Dates, units and single cells of the tables. The data must outlive the result.
-PlaceholderValues TextPlaceholders(const ReportData& data);
+// Dates, units and single cells of the tables, for this template. The data must outlive the result.
+PlaceholderValues TextPlaceholders(const ReportData& data, OfficeDocument& document);
 
 // A cell of a template that stands for rows.
 struct TablePlaceholder {

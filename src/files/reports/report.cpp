@@ -57,7 +57,7 @@ QByteArray FillWordReport(const QByteArray& file, const ReportData& data, Progre
 {
     WordDocument document(file);
     std::vector<WordPlace> places = FindWordPlaces(document, data);
-    document.ReplaceAll(TextPlaceholders(data));
+    document.ReplaceAll(TextPlaceholders(data, document));
     AssignReportPictures(document, data.images, progress);
     FillWordMeasurementTables(places, int(data.captions.size()), progress);
     return document.Save();
@@ -90,7 +90,7 @@ QByteArray FillExcelReport(const QByteArray& file, const ReportData& data, Progr
 {
     Workbook workbook(file);
     const std::vector<ExcelPlace> places = FindExcelPlaces(workbook, data);
-    workbook.ReplaceAll(TextPlaceholders(data));
+    workbook.ReplaceAll(TextPlaceholders(data, workbook));
     AssignReportPictures(workbook, data.images, progress);
     for (const auto& [cell, placeholder] : places) {
         workbook.ExcelExpandRows(cell.row, int(placeholder.rows.size()));

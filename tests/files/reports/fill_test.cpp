@@ -141,10 +141,11 @@ protected:
 
 TEST_F(ReportFill, ReplacesTexts)
 {
-    data.units.currentUnit = 1; // doesn't count: the first image has no scale
+    data.units.currentUnit = 1; // of the second image alone: the first has no scale
     const std::pair<std::string, std::string> rows[] = {
         {"{{YYYY}} {{YY}} {{mm}} {{m}} {{DD}} {{D}} {{HH}} {{MM}} {{SS}}", "2009 9 03 3 05 5 07 04 09"},
-        {"{{su}} {{au}} {{AU}}", "px² ° Degrees"},
+        {"{{su}} {{au}} {{AU}}", "px² (image 1), m² (image 2) ° Degrees"},
+        {"{{MT.2.1.1}} {{lu}}", "1 m"},
         {"{{MT.1.2.3}} {{MT.1.-1.3}} {{MT.1.-2.2}} {{MT.2.1.3}}", "2.50 2.50 a <&>"},
         {"{{MT.1.3.1}}{{MT.1.-3.1}}{{MT.1.1.4}}{{MT.3.1.1}}.", "."},
         {"{{MT.01.1.1}}{{dd}}", ""},
@@ -154,6 +155,9 @@ TEST_F(ReportFill, ReplacesTexts)
         FillWord("<w:p><w:r><w:t>" + text + "</w:t></w:r></w:p>");
         EXPECT_EQ(InWord("//w:t"), expected.empty() ? text : expected);
     }
+    data.tables[0].rows.clear();
+    FillWord("<w:p><w:r><w:t>{{lu}}</w:t></w:r></w:p>");
+    EXPECT_EQ(InWord("//w:t"), "m");
 }
 
 TEST_F(ReportFill, JoinsRunsAndLeavesOtherPartsAlone)
