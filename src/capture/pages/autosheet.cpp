@@ -9,7 +9,6 @@
 #include "view/shownfile.h"
 #include "widgets/dialogs.h"
 #include "widgets/filedialogs.h"
-#include "widgets/messages.h"
 #include "widgets/settingcontrols.h"
 
 #include <QDir>
@@ -148,7 +147,7 @@ bool CAutoStep3Page::validatePage()
     const QString path = VideoPath();
     if (QFileInfo::exists(path)) {
         CheckNotShown(m_shell, path);
-        if (!AskYesNo(this, glossan_string("ids_savedlgreplace", {path}))) return false;
+        if (!MayReplaceFile(this, path)) return false;
         if (!QFile::remove(path)) throw Failure("ids_savefilefail2", {path});
     }
     m_settings.Store();

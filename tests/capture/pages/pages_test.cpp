@@ -1,3 +1,4 @@
+#include "base/files.h"
 #include "capture/pages/autosheet.h"
 #include "capture/pages/formatdlgs.h"
 #include "capture/pages/metadatapage.h"
@@ -125,9 +126,17 @@ TEST(AutoSheet, StaysOnAPageUntilItIsInOrder)
     EXPECT_EQ(shell.failures.join(u' '), u"ids_intminmax ids_stepdir ids_outofrange"_s);
     EXPECT_TRUE(wizard.isVisible());
     PressButton(wizard, "none");
+    const QString film = shell.Folder() + u"/night.avi"_s;
+    ReplaceFile(film, "of last night");
+    {
+        const WithDialogs<QMessageBox> hurries([](QMessageBox& box) { QTest::keyClick(&box, Qt::Key_Return); });
+        wizard.accept();
+    }
+    EXPECT_FALSE(wizard.Video());
+    ASSERT_TRUE(QFile::remove(film)) << "one more Return has deleted it";
     wizard.accept();
     ASSERT_TRUE(wizard.Video());
-    EXPECT_EQ(wizard.Video()->path, shell.Folder() + u"/night.avi"_s);
+    EXPECT_EQ(wizard.Video()->path, film);
     EXPECT_FALSE(wizard.Video()->quality);
 }
 
