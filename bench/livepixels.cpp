@@ -26,7 +26,7 @@ void Frame(benchmark::State& state, Measured measured)
         settings.scene =
             correction == Correction::DarkField ? CameraSettings::Scene::Covered : CameraSettings::Scene::Blank;
         corrector.Capture(correction, 1);
-        corrector.Collect(correction, maker.Take(settings, 0), readout);
+        corrector.Collect(corrector.Capturing(), maker.Take(settings, 0), readout);
         corrector.Enable(correction, true);
     }
     settings.scene = CameraSettings::Scene::Specimen;

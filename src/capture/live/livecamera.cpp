@@ -260,6 +260,19 @@ OptionValue LiveCamera::Get(CameraOptionCode option) const
     return Range(option) ? m_camera->get_Option(option) : 0;
 }
 
+// A dark field, or another correction, is an average of frames that were taken with the same settings. Triggered ones
+// may follow a sequence, and its capture would never end.
+static void BeginCorrectionAnew(LiveCamera& camera)
+{
+    auto* corrections = camera.Query<ICorrections>();
+    if (!corrections || camera.Get(CameraOptionCode::TriggerMode)) return;
+    for (const Correction correction : {Correction::DarkField, Correction::FlatField, Correction::FixedPattern})
+        if (const int frames = corrections->State(correction).wanted) {
+            corrections->Capture(correction, frames);
+            emit camera.EventReceived({.kind = CameraEvent::CorrectionChanged, .value = OptionValue(correction)});
+        }
+}
+
 void LiveCamera::Put(CameraOptionCode option, OptionValue value)
 {
     const bool isCommand = option == CameraOptionCode::FocusMode; // "once" may be given twice
@@ -270,6 +283,7 @@ void LiveCamera::Put(CameraOptionCode option, OptionValue value)
         emit OptionChanged(option); // its control goes back to what the camera has
         throw;
     }
+    BeginCorrectionAnew(*this);
     if (option == CameraOptionCode::HardwareBin) ApplyDefaultRoi();
     SetupLiveSizes();
     if (option == CameraOptionCode::BitDepth || option == CameraOptionCode::PixelFormat) RefreshCaptureFormats();
@@ -298,6 +312,7 @@ void LiveCamera::SetManualExposure(OptionValue time, int gain, bool automatic)
 void LiveCamera::OnResolutionChanged(bool reset)
 {
     if (!m_camera) return;
+    BeginCorrectionAnew(*this);
     if (!reset) ResetHiddenAeOptions();
     SetupLiveSizes();
     RefreshCaptureFormats();

@@ -95,39 +95,40 @@ Corrector::Reference Corrector::Export(Correction correction)
     return m_data[size_t(correction)].reference;
 }
 
-std::optional<Correction> Corrector::Capturing()
+Corrector::ForCapture Corrector::Capturing()
 {
     const std::lock_guard lock(m_mutex);
-    return m_capture ? std::optional(m_capture->correction) : std::nullopt;
+    return m_capture;
 }
 
 std::optional<Correction> Corrector::ProcessFrame(PackedDib& frame, const SensorReadout& readout,
-                                                  std::optional<Correction> capturing)
+                                                  const ForCapture& capture)
 {
-    if (capturing) Collect(*capturing, frame, readout);
+    if (capture) Collect(capture, frame, readout);
     const std::optional<Correction> changed = CheckFit(frame, readout);
     Correct(frame, readout);
-    return capturing ? capturing : changed;
+    return capture ? capture->correction : changed;
 }
 
-void Corrector::Collect(Correction correction, PackedDib frame, const SensorReadout& readout)
+void Corrector::Collect(const ForCapture& capture, PackedDib frame, const SensorReadout& readout)
 {
     std::unique_lock lock(m_mutex);
-    const auto capture = m_capture;
-    if (!capture || capture->correction != correction) return;
+    if (capture != m_capture) return;
     if (capture->captured == 0) m_sum = {};
     lock.unlock();
 
-    if (correction == FlatField) Apply(frame, readout, nullptr); // its factors are for pictures without offsets
+    if (capture->correction == FlatField)
+        Apply(frame, readout, nullptr); // its factors are for pictures without offsets
     m_sum.Add(frame, readout);
     Reference reference;
     if (m_sum.Count() >= capture->wanted)
-        reference = std::make_shared<const ReferenceFrame>(std::exchange(m_sum, {}).Finish(correction));
+        reference = std::make_shared<const ReferenceFrame>(std::exchange(m_sum, {}).Finish(capture->correction));
 
     lock.lock();
-    capture->captured = m_sum.Count();
-    if (!reference || capture != m_capture) return;
-    m_data[size_t(correction)].reference = std::move(reference);
+    if (capture != m_capture) return;
+    m_capture->captured = m_sum.Count();
+    if (!reference) return;
+    m_data[size_t(capture->correction)].reference = std::move(reference);
     m_capture.reset();
 }
 

@@ -18,13 +18,18 @@ public:
     void Import(Correction correction, Reference reference) override;
     Reference Export(Correction correction) override;
 
-    std::optional<Correction> Capturing();
+    struct RunningCapture {
+        Correction correction;
+        int wanted;
+        int captured = 0;
+    };
+    using ForCapture = std::shared_ptr<const RunningCapture>;
+    ForCapture Capturing(); // what the next frame is exposed for; null while no capture runs
 
     // These three on the camera's thread only. Correct is for stills. ProcessFrame corrects a frame of the stream, too,
     // and first takes it for the capture for which it was exposed. It returns a correction whose state has changed.
-    std::optional<Correction> ProcessFrame(PackedDib& frame, const SensorReadout& readout,
-                                           std::optional<Correction> capturing);
-    void Collect(Correction correction, PackedDib frame, const SensorReadout& readout); // unless another capture runs
+    std::optional<Correction> ProcessFrame(PackedDib& frame, const SensorReadout& readout, const ForCapture& capture);
+    void Collect(const ForCapture& capture, PackedDib frame, const SensorReadout& readout); // unless another one runs
     void Correct(PackedDib& picture, const SensorReadout& readout);
 
 private:
@@ -32,11 +37,6 @@ private:
         Reference reference;
         bool enabled = false;
         std::optional<CorrectionFit> fit; // nothing until the next frame
-    };
-    struct RunningCapture {
-        Correction correction;
-        int wanted;
-        int captured = 0;
     };
     struct Fitted {
         std::weak_ptr<const ReferenceFrame> reference;

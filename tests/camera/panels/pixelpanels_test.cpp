@@ -69,6 +69,8 @@ protected:
 TEST_F(PixelPanels, TheLibraryTakesTheDarkFieldOfAUsbCamera)
 {
     camera->model.type = CameraDeviceType::Uvc;
+    camera->settings[Gain] = {{0, 100, 0}, 0};
+    camera->settings[TriggerMode] = {{0, 1, 0}, 0};
     shell.GetServices().profile.WriteProfileInt(u"CameraDfc"_s, u"Num"_s, 150);
     MakePane();
     Open();
@@ -77,8 +79,13 @@ TEST_F(PixelPanels, TheLibraryTakesTheDarkFieldOfAUsbCamera)
     EXPECT_FALSE(Find<QAbstractButton>("Enable")->isEnabled());
     Type(Shown<CNumEdit>(), "2");
     Click("Capture");
-    LevelShownFor(10);
+    LevelShownFor(200);
     ASSERT_TRUE(WaitUntil([&] { return Find<QLabel>("1 / 2"); }));
+    live.Put(Gain, 50);
+    EXPECT_TRUE(Find<QLabel>("0 / 2")) << "it begins anew";
+    LevelShownFor(10);
+    live.Put(TriggerMode, 1);
+    live.Put(Gain, 60); // as each step of a sequence does
     LevelShownFor(30);
     ASSERT_TRUE(WaitUntil([&] { return Find<QAbstractButton>("Enable")->isEnabled(); }));
     EXPECT_EQ(Shown<QLabel>("progress").text(), u""_s);

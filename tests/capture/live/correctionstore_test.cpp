@@ -23,7 +23,7 @@ struct CorrectedCamera : PluggedCamera, CameraPart, Corrector {
         PackedDib frame(64, 64, 16);
         std::fill_n(reinterpret_cast<uint16_t*>(frame.EditBits()), 64 * 64, uint16_t(level));
         Capture(correction, 1);
-        Collect(correction, frame, {PictureToSensor({64, 64}, {64, 64}, {}, 1, {})});
+        Collect(Capturing(), frame, {PictureToSensor({64, 64}, {64, 64}, {}, 1, {})});
         Enable(correction, true);
     }
     int Level(Correction correction) // 0: there is none

@@ -11,15 +11,15 @@ public:
 
     void BeforeFrame(CameraSettings& settings) override
     {
-        const std::optional<Correction> capturing = Capturing();
-        if (capturing) {
+        const ForCapture capture = Capturing();
+        if (capture) {
             using enum CameraSettings::Scene;
-            settings.scene = capturing == Correction::FlatField ? Blank : Covered;
+            settings.scene = capture->correction == Correction::FlatField ? Blank : Covered;
             settings.Put(CameraOptionCode::AutoExposure, 0); // such frames aren't metered
         }
-        settings.correct = [this, capturing](PackedDib& picture, const SensorReadout& readout, bool isFrame) {
+        settings.correct = [this, capture](PackedDib& picture, const SensorReadout& readout, bool isFrame) {
             if (!isFrame) return Correct(picture, readout);
-            if (const auto changed = ProcessFrame(picture, readout, capturing))
+            if (const auto changed = ProcessFrame(picture, readout, capture))
                 m_camera.Query<SimulatorControl>()->Raise(
                     {.kind = CameraEvent::CorrectionChanged, .value = OptionValue(*changed)});
         };

@@ -138,7 +138,7 @@ struct View {
 ReferenceFrame Captured(Corrector& corrector, Correction correction, const View& view, PackedDib frame)
 {
     corrector.Capture(correction, 1);
-    corrector.ProcessFrame(frame, view.Readout(), correction);
+    corrector.ProcessFrame(frame, view.Readout(), corrector.Capturing());
     corrector.Enable(correction, true);
     const QTemporaryDir folder;
     const QString path = folder.filePath(u"a.dat"_s);
@@ -343,6 +343,10 @@ TEST(Corrections, ACaptureBeginsAnewWhenTheFramesChange)
     camera.Set({{FlipVertical, 1}});
     camera.Take(Scene::Covered);
     EXPECT_EQ(camera.corrector.State(Correction::DarkField).captured, 1);
+    const auto before = camera.corrector.Capturing();
+    camera.corrector.Capture(Correction::DarkField, 10);
+    camera.corrector.Collect(before, PackedDib(8, 8, 24), {});
+    EXPECT_EQ(camera.corrector.State(Correction::DarkField).captured, 0) << "it was exposed with other settings";
 }
 
 TEST(Leveller, StretchesEachChannelAndFindsItsLevels)
