@@ -129,7 +129,7 @@ FileTrial CachedThumbnails(const QDir& folder)
 {
     const ThumbnailCache cache(folder.path(), [](const QString&) { return true; });
     const QString source = u"/a.png"_s, entry = cache.GetThumbnailCachePath(source);
-    cache.WriteThumbnailCache(source, {TestPicture(8, 4, 24), TestPicture(4, 2, 24), {800, 400}, 24});
+    cache.WriteThumbnailCache(source, 0, {TestPicture(8, 4, 24), TestPicture(4, 2, 24), {800, 400}, 24});
     return {{{u"cache"_s, ReadWholeFile(entry)}}, [=](const QString&, const QByteArray& bytes) {
                 PutBytes(entry, bytes);
                 if (!cache.ReadThumbnailCache(source, 0, {8, 4})) throw Failure("ids_errordata");

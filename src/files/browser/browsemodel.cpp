@@ -138,7 +138,7 @@ BrowseModel::FolderChanges BrowseModel::FindChanges(const QString& folder, const
         const BrowseChange change = CheckBrowseItemChange(items[row]);
         if (change == BrowseChange::Gone) changes.gone << items[row].path;
         if (change != BrowseChange::Changed) continue;
-        cache.Forget(items[row].Source()); // a file that was put in its place may be older than the thumbnail
+        cache.Forget(items[row].Source()); // the file may get its old time back
         changes.changed[row] = items[row];
     }
     return changes;

@@ -15,8 +15,8 @@
 
 using namespace Qt::StringLiterals;
 
-// A cache file is the path of its source, then the large and the small thumbnail as bitmaps. Their headers tell of the
-// source in the fields that a thumbnail has no use for.
+// A cache file is the path of its source and when that was written, then the large and the small thumbnail as bitmaps.
+// Their headers tell of the source in the fields that a thumbnail has no use for.
 namespace {
 constexpr size_t kPathUnits = 260;
 constexpr qint64 kMaxCacheFileBytes = 4 << 20;
@@ -50,11 +50,12 @@ PackedDib TakeBitmap(ByteReader& reader, int box, Thumbnails& thumbnails)
     return bitmap;
 }
 
-std::optional<Thumbnails> ParseCacheFile(const QByteArray& bytes, const QString& source, ThumbBoxes boxes)
+std::optional<Thumbnails> ParseCacheFile(const QByteArray& bytes, const QString& source, int64_t sourceTime,
+                                         ThumbBoxes boxes)
 {
     try {
         ByteReader reader(bytes);
-        if (reader.TakeText16(kPathUnits) != source) return std::nullopt;
+        if (reader.TakeText16(kPathUnits) != source || reader.Read<int64_t>() != sourceTime) return std::nullopt;
         Thumbnails thumbnails;
         thumbnails.large = TakeBitmap(reader, boxes.large, thumbnails);
         thumbnails.small = TakeBitmap(reader, boxes.small, thumbnails);
@@ -121,12 +122,13 @@ QString ThumbnailCache::GetThumbnailCachePath(const QString& source) const
 
 // Written in place: a file that was cut short is found out when it is read, and waiting for the disk would cost more
 // than the decoding.
-void ThumbnailCache::WriteThumbnailCache(const QString& source, const Thumbnails& thumbnails) const
+void ThumbnailCache::WriteThumbnailCache(const QString& source, int64_t sourceTime, const Thumbnails& thumbnails) const
 {
     const QString path = GetThumbnailCachePath(source);
     if (path.isEmpty()) return;
     ByteWriter writer;
     writer.AppendText16(source, kPathUnits);
+    writer.Write(sourceTime);
     AppendBitmap(writer, thumbnails.large, thumbnails);
     AppendBitmap(writer, thumbnails.small, thumbnails);
     QDir().mkpath(QFileInfo(path).path());
@@ -138,8 +140,8 @@ std::optional<Thumbnails> ThumbnailCache::ReadThumbnailCache(const QString& sour
 {
     QFile file(GetThumbnailCachePath(source));
     if (file.fileName().isEmpty() || !file.open(QIODevice::ReadOnly)) return std::nullopt;
-    if (LastWriteTime(file.fileName()) > sourceTime && file.size() <= kMaxCacheFileBytes)
-        if (auto thumbnails = ParseCacheFile(file.readAll(), source, boxes)) return thumbnails;
+    if (file.size() <= kMaxCacheFileBytes)
+        if (auto thumbnails = ParseCacheFile(file.readAll(), source, sourceTime, boxes)) return thumbnails;
     file.remove();
     return std::nullopt;
 }

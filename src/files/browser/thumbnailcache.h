@@ -22,7 +22,7 @@ public:
     static ThumbnailCache Of(const Services& services); // the user's; throws a Failure
 
     QString GetThumbnailCachePath(const QString& source) const; // empty for a file that gets none
-    void WriteThumbnailCache(const QString& source, const Thumbnails& thumbnails) const;
+    void WriteThumbnailCache(const QString& source, int64_t sourceTime, const Thumbnails& thumbnails) const;
     // A file that is stale, foreign, damaged or made for other boxes is deleted.
     std::optional<Thumbnails> ReadThumbnailCache(const QString& source, int64_t sourceTime, ThumbBoxes boxes) const;
     void Forget(const QString& source) const;

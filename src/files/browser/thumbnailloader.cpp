@@ -12,9 +12,9 @@ TBrowseItem WithThumbnails(TBrowseItem item, const ThumbnailCache& cache, ThumbB
     try {
         const auto cached = cache.ReadThumbnailCache(item.Source(), item.sourceTime, boxes);
         item.thumbnails = cached ? *cached : LoadThumbnails(item.Source(), boxes, &progress);
-        // Of a file that was written meanwhile, the old picture would pass for the new one.
+        // What was read of a file that was written meanwhile may be the next picture.
         if (!cached && LastWriteTime(item.Source()) == item.sourceTime)
-            cache.WriteThumbnailCache(item.Source(), item.thumbnails);
+            cache.WriteThumbnailCache(item.Source(), item.sourceTime, item.thumbnails);
     } catch (...) {
         item.thumbnails = {}; // opening the file tells what is wrong with it
     }

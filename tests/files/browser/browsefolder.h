@@ -21,7 +21,7 @@ protected:
 
     QString PathOf(const char* name) const { return folder + u'/' + QString::fromUtf8(name); }
 
-    // Written an hour ago, so that a thumbnail is newer however coarse the disk's clock is.
+    // Written an hour ago, and so older than any thumbnail.
     QString AddImage(const char* name, int width = 40, int height = 30, int bitCount = 24) const
     {
         Quandril_Save(PathOf(name), FlatImage(width, height, bitCount), {}, {});

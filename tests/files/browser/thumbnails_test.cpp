@@ -85,19 +85,19 @@ TEST_F(ThumbnailFiles, ACacheFileThatIsWrongIsDeleted)
     Load(path);
     const QString file = cache.GetThumbnailCachePath(path);
     const QByteArray sound = ReadWholeFile(file);
-    ASSERT_EQ(sound.size(), 600 + 288 * 48 + 96 * 16);
+    ASSERT_EQ(sound.size(), 608 + 288 * 48 + 96 * 16);
     const std::pair<const char*, QByteArray> rows[] = {
         {"cut short", sound.chopped(1)},
         {"of another file", QByteArray(sound).replace(2, 1, "#")},
-        {"wider than its box", QByteArray(sound).replace(525, 1, "\x01") + QByteArray(1 << 16, 0)},
-        {"negative height", QByteArray(sound).replace(531, 1, "\xFF")}};
+        {"wider than its box", QByteArray(sound).replace(533, 1, "\x01") + QByteArray(1 << 16, 0)},
+        {"negative height", QByteArray(sound).replace(539, 1, "\xFF")}};
     for (const auto& [what, bytes] : rows) {
         ReplaceFile(file, bytes);
         EXPECT_FALSE(Cached(path)) << what;
         EXPECT_FALSE(QFile::exists(file)) << what;
     }
     ReplaceFile(file, sound);
-    EXPECT_FALSE(cache.ReadThumbnailCache(path, LastWriteTime(file), {})) << "not newer than its source";
+    EXPECT_FALSE(cache.ReadThumbnailCache(path, LastWriteTime(path) - 1, {})) << "of another file that had its name";
     EXPECT_EQ(MakeThumbnailCacheName(u"a"_s), u"41/44e195f46de78a3623da7364d04f11"_s);
 }
 
