@@ -44,6 +44,8 @@ PackedDib StillImage::Copy(CaptureInfo* info) const
 void StillImage::Load(PackedDib image, ImageInfo info)
 {
     m_info = std::move(info);
+    const double width = m_info.capture.pixelWidth, height = m_info.capture.pixelHeight;
+    m_toSensor = QTransform::fromScale(width, height > 0 ? height : width); // square, where a file tells only one
     m_history.Clear();
     Show(WithGrayRamp(image));
     m_history.PushHistoryStep(glossan_string("ids_open"), m_image);
@@ -97,6 +99,9 @@ double StillImage::ScaleAfter(const QTransform& moved, QSize size) const
 void StillImage::FollowMove(const QTransform& moved)
 {
     CaptureInfo& capture = m_info.capture;
+    m_toSensor = moved.inverted() * m_toSensor;
+    capture.pixelWidth = float(std::hypot(m_toSensor.m11(), m_toSensor.m12()));
+    capture.pixelHeight = float(std::hypot(m_toSensor.m21(), m_toSensor.m22()));
     if (const double zoom = ZoomOf(moved); zoom != 1) capture.sensorRatio = capture.SensorRatio() / zoom;
     const double scale = ScaleAfter(moved, Size());
     m_sinceCalibration *= moved;

@@ -85,6 +85,7 @@ private:
     double m_scale = 0;
     double m_calibratedScale = 0; // as it was set
     QTransform m_sinceCalibration;
+    QTransform m_toSensor; // from pixels to micrometres there
     QString m_path;
     FileStamp m_file;
     bool m_isFileDeep = false; // more than 8 bits a sample

@@ -164,7 +164,10 @@ TEST_F(MeasureTest, ObjectsMoveWithTheImage)
 
 TEST_F(MeasureTest, LengthsSurviveAResizeAndAnyTurn)
 {
-    CScopeView& view = Open({.image = Gray(400, 200), .scale = 5000, .unsaved = false});
+    CScopeView& view = Open({.image = Gray(400, 200),
+                             .info = {.capture = {.pixelWidth = 3}}, // and square
+                             .scale = 5000,
+                             .unsaved = false});
     StillImage& still = *view.Still();
     const auto add = [&](MeasureMode mode, QPoint from, QPoint to) -> const Mobj& {
         auto object = MakeMobj(DocOf(view).Scene(), mode);
@@ -187,8 +190,14 @@ TEST_F(MeasureTest, LengthsSurviveAResizeAndAnyTurn)
     EXPECT_NEAR(metres(), 0.04, 1e-9);
     EXPECT_DOUBLE_EQ(still.Info().capture.sensorRatio, 10) << "a calibration that is chosen now has to know";
     move({80, 20}, QTransform::fromScale(2, 1));
+    const CaptureInfo& capture = still.Info().capture;
+    EXPECT_EQ(QSizeF(capture.pixelWidth, capture.pixelHeight), QSizeF(15, 30));
     EXPECT_EQ(DocOf(view).Scene().scale, 0) << "no scale holds for both directions";
+    move({20, 80}, QTransform().rotate(90));
+    EXPECT_EQ(QSizeF(capture.pixelWidth, capture.pixelHeight), QSizeF(30, 15));
+    move({71, 71}, QTransform().rotate(45));
     still.History().GoTo(0);
+    EXPECT_EQ(QSizeF(capture.pixelWidth, capture.pixelHeight), QSizeF(3, 3));
     EXPECT_EQ(still.Scale(), 5000);
     EXPECT_EQ(line.Points(), (std::vector<QPoint>{{23, 37}, {223, 37}}));
     EXPECT_FALSE(still.IsModified());
