@@ -63,7 +63,6 @@ struct ReadLosses {
 // What travels with an image besides its pixels.
 struct ImageInfo {
     CaptureInfo capture;
-    bool hasCapture = false;
     QByteArray measurementBlob;        // kept as it is: layers and calibration in the program's own format
     bool onlyScale = false;            // nothing was drawn: a format that can't hold the blob loses little
     bool hasDrawnMeasurements = false; // in its pixels, which every format keeps

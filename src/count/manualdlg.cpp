@@ -271,10 +271,8 @@ void CCountManualDlg::ExportManualCountImage()
     const CountManualClasses classes = Classes();
     ManualCountLayer* layer = m_layer;
     const CScopeView& view = layer->View();
-    const StillImage* still = view.Still();
     NewImage marked{.scale = view.Source().Scale()};
     const PackedDib picture = view.Source().Copy(&marked.info.capture);
-    marked.info.hasCapture = !still || still->Info().hasCapture;
     CManualCountExportDlg dialog(this, m_counting.services.profile, picture.Height());
     if (picture.IsNull() || dialog.exec() != QDialog::Accepted) return;
     marked.image = WithMarks(picture, classes, dialog.Style(m_tool.showSequence));

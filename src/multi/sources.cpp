@@ -99,7 +99,6 @@ CScopeView* OpenResult(Shell& shell, SourceImage result)
     NewImage opened{.image = std::move(result.image), .scale = result.scale};
     opened.info.capture = result.capture;
     opened.info.capture.sensorRatio = result.sensorRatio;
-    opened.info.hasCapture = true;
     opened.info.storedBits = result.storedBits;
     return shell.OpenImageWindow(std::move(opened));
 }

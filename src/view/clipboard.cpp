@@ -37,7 +37,6 @@ void UnpackInfo(const QByteArray& bytes, NewImage& picture)
     const ExifData exif = ParseExif(exifBytes);
     picture.info.capture = exif.capture;
     picture.info.capture.header = header;
-    picture.info.hasCapture = exif.hasCapture;
 }
 
 // A picture for this program, or something else in its place, and one for others.

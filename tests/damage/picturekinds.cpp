@@ -34,7 +34,6 @@ ImageInfo AllThatIsKnown()
                         .comment = u"Blatt, grün"_s,
                         .description = u"Leaf"_s,
                         .sensorTemperature = u"-10.5"_s},
-            .hasCapture = true,
             .measurementBlob = WriteScaleBlob(2e6, u"10X"_s)};
 }
 

@@ -55,7 +55,6 @@ TEST(Clipboard, APartMeasuresAndSavesLikeTheWhole)
                                      .exposureDenominator = 50,
                                      .sensorRatio = 2,
                                      .header = {{u"TELESCOP"_s, u"Newton"_s}}},
-                         .hasCapture = true,
                          .storedBits = 16};
     CScopeView& view = *shell.OpenImageWindow({.image = image, .info = info, .scale = 1234567.8});
     view.SetSelection(QRectF(1, 0, 1, 1));

@@ -52,7 +52,7 @@ void AddTimestampLine(const SaveQueueItem& shot, const QString& path)
 void SaveQueuedCapture(const SaveQueueItem& shot, const QString& path)
 {
     try {
-        ImageInfo info{.capture = shot.capture, .hasCapture = true, .onlyScale = true};
+        ImageInfo info{.capture = shot.capture, .onlyScale = true};
         if (shot.scale > 0) info.measurementBlob = shot.series->writeScale(shot.scale, shot.calibrationName);
         PackedDib image = shot.fileType.eightBits ? WithEightBits(shot.image) : shot.image;
         if (!shot.capture.raw) image = shot.options.Apply(std::move(image), shot.capture.monochrome);

@@ -285,7 +285,6 @@ OpenedImage ReadUncompressed(std::span<const uint8_t> bytes, Progress* progress)
     OpenedImage opened = (picture.deep ? ReadSamples<uint16_t> : ReadSamples<uint8_t>)(file, picture, progress);
     ImageInfo& info = opened.info;
     info.capture = CaptureOfFits(file.Header());
-    info.hasCapture = info.capture != CaptureInfo{.header = info.capture.header};
     file.FindLosses(info.capture, info.losses);
     return opened;
 }

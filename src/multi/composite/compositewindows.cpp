@@ -62,7 +62,6 @@ CScopeView* CompositeWindows::Open(const CompositeResult& result, const QString&
     NewImage image{.image = result.image, .title = title, .scale = result.pixelScale.scale, .activate = !video};
     image.info.storedBits = result.storedBits;
     image.info.capture.sensorRatio = result.pixelScale.sensorRatio;
-    image.info.hasCapture = true;
     CScopeView* view = m_shell.OpenImageWindow(std::move(image));
     Mark(*view);
     if (video)

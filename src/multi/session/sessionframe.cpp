@@ -28,8 +28,7 @@ SessionFrame::SessionFrame(WindowKind kind, Shell& shell, LiveCamera& camera, st
                            const QString& title)
     : CScopeFrame(kind, shell,
                   new CScopeView(kind == WindowKind::Edf ? ViewKind::Edf : ViewKind::Stitch, std::move(source))),
-      m_camera(camera),
-      m_geometry(camera.Geometry()), m_info{.capture = Source().Capture(), .hasCapture = true, .onlyScale = true}
+      m_camera(camera), m_geometry(camera.Geometry()), m_info{.capture = Source().Capture(), .onlyScale = true}
 {
     setWindowTitle(title);
     TakeCalibration();

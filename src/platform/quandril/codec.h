@@ -107,7 +107,6 @@ int UsedBitsOf(int named, double maximum);
 // again.
 struct ExifData {
     CaptureInfo capture;
-    bool hasCapture = false;
     bool hasForeignTags = false; // tags that BuildExif wouldn't write
     int orientation = 1;         // 1..8
     int xPelsPerMeter = 0;       // 0: unknown

@@ -398,7 +398,6 @@ ExifData ParseExif(const QByteArray& block)
         data.capture.description.clear();
         data.hasForeignTags = true;
     }
-    data.hasCapture = data.capture != CaptureInfo();
     data.orientation = int(image.Number(Tag::Orientation));
     return data;
 }

@@ -104,7 +104,7 @@ OpenedImage ApplyExif(Codec::Decoded decoded)
     // EXIF's rationals are more exact than the container's own resolution.
     if (exif.xPelsPerMeter > 0) decoded.image.SetResolution(exif.xPelsPerMeter, exif.yPelsPerMeter);
     const int storedBits = StoredBitsOf(decoded, exif);
-    OpenedImage opened{std::move(decoded.image), {exif.capture, exif.hasCapture, std::move(decoded.blob)}};
+    OpenedImage opened{std::move(decoded.image), {exif.capture, std::move(decoded.blob)}};
     opened.info.capture.mosaic = decoded.mosaic;
     opened.info.losses = decoded.losses;
     opened.info.losses.metadata |= exif.hasForeignTags;
@@ -207,8 +207,9 @@ static Codec::Extras ExtrasFor(const FormatInfo& format, const PackedDib& image,
     Codec::Extras extras;
     const int usedBits = format.maxSampleBits == 16 && SampleMax(image.BitCount()) == UINT16_MAX ? info.storedBits : 0;
     const double scale = format.id == ImageFormat::Tiff ? options.tiffScale : 0;
-    if (format.keepsExif && (info.hasCapture || usedBits > 0 || scale > 0 || image.Header().biXPelsPerMeter > 0))
-        extras.exif = BuildExif(info.hasCapture ? info.capture : CaptureInfo(), image, usedBits, scale);
+    const bool hasExif =
+        info.capture != CaptureInfo() || usedBits > 0 || scale > 0 || image.Header().biXPelsPerMeter > 0;
+    if (format.keepsExif && hasExif) extras.exif = BuildExif(info.capture, image, usedBits, scale);
     if (format.keepsBlob) extras.blob = info.measurementBlob;
     extras.raw = info.capture.raw;
     extras.mosaic = info.capture.mosaic;

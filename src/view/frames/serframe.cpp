@@ -23,7 +23,6 @@ QString CaptureTimeText(const QDateTime& time)
 ImageInfo InfoOf(const SerHeader& header)
 {
     ImageInfo info;
-    info.hasCapture = true;
     info.capture = CaptureOfSer(header);
     if (header.depth == 16) info.storedBits = 16; // though the frames may be shown with fewer
     return info;

@@ -102,14 +102,13 @@ ImageToSave::ImageToSave(const CScopeView& view) : scale(view.Source().Scale())
         version = still->CurrentVersion();
     } else {
         image = view.Source().Copy(&info.capture);
-        info.hasCapture = true;
     }
     view.AddLayerInfo(info);
     if (image.IsNull()) throw Failure("ids_noimage");
 }
 
 ImageToSave::ImageToSave(PackedDib picture, const CaptureInfo& capture, double pixelsPerMetre)
-    : image(std::move(picture)), info{.capture = capture, .hasCapture = true}, scale(pixelsPerMetre)
+    : image(std::move(picture)), info{.capture = capture}, scale(pixelsPerMetre)
 {
     if (image.IsNull()) throw Failure("ids_noimage");
 }

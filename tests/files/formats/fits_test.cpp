@@ -287,7 +287,7 @@ TEST_F(Fits, WhatTheUserWantsStandsInTheHeader)
 
     Write(Pattern(16), {}, capture);
     EXPECT_EQ(Keyword("EXPOSURE"), u"none"_s);
-    EXPECT_FALSE(Read().info.hasCapture);
+    EXPECT_EQ(Read().info.capture, CaptureInfo());
 }
 
 TEST_F(Fits, TimesAreInUtcOrKeepTheirScale)
@@ -512,8 +512,6 @@ TEST_F(Fits, TellsWhatItLeavesBehind)
         ReplaceFile(m_path, row.file);
         EXPECT_EQ(Read().info.losses, row.losses) << row.what;
     }
-    ReplaceFile(m_path, with("FILTER='Ha'"));
-    EXPECT_FALSE(Read().info.hasCapture) << "only FITS files can hold it";
 
     const CMetadataStore metadata(Edition{.features = {.astronomy = true}});
     for (const auto compression : {FitsCompression::None, FitsCompression::Rice}) {

@@ -106,8 +106,7 @@ TEST(RawCaptures, OpenInTheirColors)
             for (const auto pattern :
                  {MosaicPattern::Rggb, MosaicPattern::Grbg, MosaicPattern::Gbrg, MosaicPattern::Bggr}) {
                 SCOPED_TRACE(testing::Message() << name.toStdString() << ' ' << bitCount << ' ' << int(pattern));
-                const ImageInfo info{.capture = {.gain = 7, .model = u"Camera"_s, .raw = true, .mosaic = pattern},
-                                     .hasCapture = true};
+                const ImageInfo info{.capture = {.gain = 7, .model = u"Camera"_s, .raw = true, .mosaic = pattern}};
                 SaveImageFile(folder.filePath(name), RedScene(bitCount, pattern), info, {.zeroPadding = false}, nullptr,
                               &metadata);
                 const OpenedImage opened = OpenImageFile(folder.filePath(name));

@@ -60,7 +60,6 @@ TEST(Exif, KeepsAllCaptureData)
     PackedDib image = TestPicture(4, 3, 24);
     image.SetResolution(1'234'567, 2'000'000);
     const ExifData read = ParseExif(BuildExif(FullCapture(), image));
-    EXPECT_TRUE(read.hasCapture);
     EXPECT_EQ(read.capture, FullCapture());
     EXPECT_EQ(read.xPelsPerMeter, 1'234'567);
     EXPECT_EQ(read.yPelsPerMeter, 2'000'000);
@@ -69,7 +68,7 @@ TEST(Exif, KeepsAllCaptureData)
     few.gain = -3; // no standard entry holds it
     few.latitude = 1;
     EXPECT_EQ(ParseExif(BuildExif(few, image)).capture, few);
-    EXPECT_FALSE(ParseExif(BuildExif({}, image)).hasCapture);
+    EXPECT_EQ(ParseExif(BuildExif({}, image)).capture, CaptureInfo());
 }
 
 TEST(Exif, HasTheLocalTime)

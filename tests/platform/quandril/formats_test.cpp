@@ -177,7 +177,7 @@ constexpr struct {
 
 TEST(Formats, GiveBackEveryBitAndWhatIsAttached)
 {
-    ImageInfo info{.hasCapture = true, .measurementBlob = QByteArray(100'001, 'm')};
+    ImageInfo info{.measurementBlob = QByteArray(100'001, 'm')};
     info.capture.model = QStringLiteral("Cam 12");
     for (const auto& row : kFormats)
         for (const int bitCount : row.exact) {
@@ -330,9 +330,7 @@ TEST(Formats, TellWhatTheyLeaveBehind)
     for (const auto& row : rows)
         EXPECT_EQ(Quandril_OpenMemory(BytesOf(row.file)).info.losses, row.losses) << row.what;
 
-    ImageInfo info{.capture = {.gain = 3, .latitude = 1, .comment = QStringLiteral("a")},
-                   .hasCapture = true,
-                   .measurementBlob = "b"};
+    ImageInfo info{.capture = {.gain = 3, .latitude = 1, .comment = QStringLiteral("a")}, .measurementBlob = "b"};
     for (const FormatInfo& format : Quandril_FmtInfo()) {
         if (!format.canWrite || format.id == ImageFormat::Dng) continue;
         const QByteArray file = Quandril_SaveMemory(format.id, TestPicture(9, 9, 36), info, {});

@@ -65,7 +65,7 @@ TEST(Quandril, ATiffFileNeedsNoMemory)
     const QTemporaryDir folder;
     const QString path = folder.filePath(QStringLiteral("a.tif"));
     const auto real = qScopeGuard([] { SimulateAvailableMemory({}); });
-    ImageInfo info{.hasCapture = true, .measurementBlob = "measured"};
+    ImageInfo info{.measurementBlob = "measured"};
     info.capture.model = QStringLiteral("Cam 12");
     for (const int bitCount : {8, 12, 24, 48}) {
         SCOPED_TRACE(bitCount);
@@ -84,7 +84,7 @@ TEST(Quandril, ATiffFileNeedsNoMemory)
 // What the table of formats promises, for every format that can be written and every kind of picture.
 TEST(Quandril, FormatsKeepWhatTheyPromise)
 {
-    ImageInfo info{.hasCapture = true, .measurementBlob = "measured"};
+    ImageInfo info{.measurementBlob = "measured"};
     info.capture.model = QStringLiteral("Cam 12");
     info.capture.binning = 2;
     for (const FormatInfo& format : Quandril_FmtInfo()) {

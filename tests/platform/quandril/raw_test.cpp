@@ -52,7 +52,7 @@ TEST(CameraRaw, DevelopsWhatTheSensorSaw)
 
 TEST(Dng, GivesBackEveryBitAndShowsTheSameElsewhere)
 {
-    ImageInfo info{.hasCapture = true, .measurementBlob = "measured"};
+    ImageInfo info{.measurementBlob = "measured"};
     info.capture.binning = 2;
     for (const int bitCount : {8, 12, 16, 24, 36, 48}) {
         SCOPED_TRACE(bitCount);

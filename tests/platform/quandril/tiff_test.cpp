@@ -75,7 +75,7 @@ template <class T> std::vector<uint8_t> RawBytes(std::initializer_list<T> number
 TEST(Tiff, GivesBackEveryBitAndPleasesOthers)
 {
     const QTemporaryDir folder;
-    ImageInfo info{.hasCapture = true, .measurementBlob = QByteArray(100'001, 'm')};
+    ImageInfo info{.measurementBlob = QByteArray(100'001, 'm')};
     info.capture.model = QStringLiteral("Cam 12");
     info.capture.latitude = 51'000'001;
     info.capture.object = QStringLiteral("M 31");
@@ -119,7 +119,6 @@ TEST(Tiff, TellsOthersTheScaleAndKeepsItsOwnResolution)
         image.SetResolution(row.dotsPerMetre, row.dotsPerMetre);
         ImageInfo info;
         info.capture.description = QLatin1String(row.description);
-        info.hasCapture = !info.capture.description.isEmpty();
         const QByteArray file = Quandril_SaveMemory(ImageFormat::Tiff, image, info, {.tiffScale = row.scale});
         const TiffDirectory first = TiffStructure(file).First();
         EXPECT_NEAR(first.Number(TIFFTAG_XRESOLUTION), row.resolution, 1e-9);
@@ -257,7 +256,7 @@ TEST(Tiff, TellsWhatItLeavesBehind)
     };
     for (const auto& row : rows)
         EXPECT_EQ(OpenForeign(row.file).info.losses, row.losses) << row.what;
-    EXPECT_FALSE(OpenForeign(rows[2].file).info.hasCapture) << "a saved copy mustn't claim to be a stack";
+    EXPECT_EQ(OpenForeign(rows[2].file).info.capture, CaptureInfo()) << "a saved copy mustn't claim to be a stack";
 }
 
 TEST(Tiff, TellsTheDepthThatTheFileNames)
@@ -308,8 +307,7 @@ TEST(Tiff, ReadsOnlyTheFirstPageOfAStack)
     const QTemporaryDir folder;
     const QString path = folder.filePath(QStringLiteral("stack.tif"));
     const PackedDib image = TestPicture(601, 403, 36);
-    const ImageInfo info{
-        .capture = {.gain = 7, .latitude = 5}, .hasCapture = true, .measurementBlob = QByteArray(300'000, 'm')};
+    const ImageInfo info{.capture = {.gain = 7, .latitude = 5}, .measurementBlob = QByteArray(300'000, 'm')};
     for (const auto compression : {TiffCompression::None, TiffCompression::Lzw}) {
         Quandril_Save(path, image, info, {.tiff = compression});
         ASSERT_TRUE(QFile::resize(path, int64_t(1) << 36)) << "a hole, larger than the memory";

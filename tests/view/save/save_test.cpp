@@ -195,6 +195,19 @@ TEST_F(Saving, SaveAsKeepsEveryBitAndTheWindowBecomesThatFile)
     }
 }
 
+TEST_F(Saving, AFileTellsThatItsImageWasShrunk)
+{
+    CScopeView& view = Open({});
+    const auto shrink = [](PackedDib& image) {
+        return bool(image = PackedDib(image.Width() / 2, image.Height() / 2, 24));
+    };
+    ASSERT_TRUE(view.Still()->Edit(u"Image Size"_s, shrink, QTransform::fromScale(0.5, 0.5)));
+    const WithDialogs<QFileDialog> names(Types(PathOf(u"small.png"_s)));
+    const WithDialogs<CSaveDlg> agrees(kAcceptOptions);
+    ASSERT_TRUE(SaveAs(m_shell, view));
+    EXPECT_EQ(Quandril_Open(PathOf(u"small.png"_s)).info.capture.sensorRatio, 2);
+}
+
 TEST_F(Saving, ATiffFileHasTheScaleAsItsResolutionUnlessTheUserHasChosenThat)
 {
     const struct {
@@ -250,8 +263,7 @@ TEST(SavingFits, OnlyInTheAstronomyEditionAndWithItsKeywords)
     for (const bool astronomy : {false, true}) {
         FakeShell shell(astronomy);
         const QString path = shell.Folder() + u"/moon.fits"_s;
-        CScopeView& view =
-            *shell.OpenImageWindow({.image = Pattern(12), .info = {.capture = {.gain = 7}, .hasCapture = true}});
+        CScopeView& view = *shell.OpenImageWindow({.image = Pattern(12), .info = {.capture = {.gain = 7}}});
         const WithDialogs<QFileDialog> names(Types(path));
         const WithDialogs<CSaveDlg> user([](CSaveDlg& dialog) {
             for (QComboBox* choice : dialog.findChildren<QComboBox*>()) // high-order padding; the last compression
