@@ -83,6 +83,10 @@ TEST_F(PixelPanels, TheLibraryTakesTheDarkFieldOfAUsbCamera)
     ASSERT_TRUE(WaitUntil([&] { return Find<QLabel>("1 / 2"); }));
     live.Put(Gain, 50);
     EXPECT_TRUE(Find<QLabel>("0 / 2")) << "it begins anew";
+    LevelShownFor(200);
+    ASSERT_TRUE(WaitUntil([&] { return Find<QLabel>("1 / 2"); }));
+    live.OnResolutionChanged(false);
+    EXPECT_TRUE(Find<QLabel>("0 / 2")) << "after a preset, too";
     LevelShownFor(10);
     live.Put(TriggerMode, 1);
     live.Put(Gain, 60); // as each step of a sequence does
