@@ -89,7 +89,8 @@ PixelScale CommonPixelScale(const std::vector<PixelScale>& pixelScales)
     if (pixelScales.empty()) return {};
     const auto common = [&](double PixelScale::*number) {
         const double first = pixelScales.front().*number;
-        return std::ranges::count(pixelScales, first, number) == std::ssize(pixelScales) ? first : 0;
+        const auto isSame = [&](double other) { return qFuzzyCompare(first, other); }; // calculated in any way
+        return std::ranges::all_of(pixelScales, isSame, number) ? first : 0;
     };
     return {common(&PixelScale::scale), common(&PixelScale::sensorRatio)};
 }

@@ -80,9 +80,9 @@ TEST_F(EdfOfImages, FilesBringTheirScale)
         Quandril_Save(path, Noise(30, 20, 24), {.measurementBlob = WriteScaleBlob(scale)}, {});
         return ImageOfFile(path);
     };
-    const ChosenImage first = file("a.tif", 4e6);
+    const ChosenImage first = file("a.tif", 7e6 / 3);
     Progress progress;
-    EXPECT_EQ(FuseImages({first, file("b.tif", 4e6)}, {}, progress).scale, 4e6);
+    EXPECT_EQ(FuseImages({first, file("b.tif", 7e6 * (1 / 3.0))}, {}, progress).scale, 7e6 / 3) << "it was calculated";
     EXPECT_EQ(FuseImages({first, file("c.tif", 2e6)}, {}, progress).scale, 0);
     EXPECT_THROW(FuseImages({first, ImageOfFile(shell.Folder() + u"/none.tif"_s)}, {}, progress), Failure);
 }
