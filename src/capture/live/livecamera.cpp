@@ -260,17 +260,23 @@ OptionValue LiveCamera::Get(CameraOptionCode option) const
     return Range(option) ? m_camera->get_Option(option) : 0;
 }
 
+// The focus and zoom motors and the dew heater leave dark frames as they are.
+static bool ChangesDarkFrames(CameraOptionCode option)
+{
+    using enum CameraOptionCode;
+    constexpr CameraOptionCode kBesideSensor[] = {Focus,     AutoFocus,  FocusMode, FocusDistance,
+                                                  FocusCell, ZoomFactor, Heat};
+    return std::ranges::find(kBesideSensor, option) == std::end(kBesideSensor);
+}
+
 // A dark field, or another correction, is an average of frames that were taken with the same settings. Triggered ones
 // may follow a sequence, and its capture would never end.
-static void BeginCorrectionAnew(LiveCamera& camera)
+static void BeginCorrectionAnew(LiveCamera& camera, bool darkFieldToo = true)
 {
     auto* corrections = camera.Query<ICorrections>();
     if (!corrections || camera.Get(CameraOptionCode::TriggerMode)) return;
-    for (const Correction correction : {Correction::DarkField, Correction::FlatField, Correction::FixedPattern})
-        if (const int frames = corrections->State(correction).wanted) {
-            corrections->Capture(correction, frames);
-            emit camera.EventReceived({.kind = CameraEvent::CorrectionChanged, .value = OptionValue(correction)});
-        }
+    if (const std::optional<Correction> correction = corrections->CaptureAnew(darkFieldToo))
+        emit camera.EventReceived({.kind = CameraEvent::CorrectionChanged, .value = OptionValue(*correction)});
 }
 
 void LiveCamera::Put(CameraOptionCode option, OptionValue value)
@@ -283,7 +289,7 @@ void LiveCamera::Put(CameraOptionCode option, OptionValue value)
         emit OptionChanged(option); // its control goes back to what the camera has
         throw;
     }
-    BeginCorrectionAnew(*this);
+    BeginCorrectionAnew(*this, ChangesDarkFrames(option));
     if (option == CameraOptionCode::HardwareBin) ApplyDefaultRoi();
     SetupLiveSizes();
     if (option == CameraOptionCode::BitDepth || option == CameraOptionCode::PixelFormat) RefreshCaptureFormats();

@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <functional>
 #include <memory>
+#include <optional>
 
 struct ReferenceFrame;
 
@@ -34,6 +35,8 @@ public:
     virtual CorrectionState State(Correction correction) = 0;
     virtual void Enable(Correction correction, bool on) = 0;
     virtual void Capture(Correction correction, int frames) = 0; // ends another capture that runs
+    // Begins the capture that runs anew, but for a dark field only if wanted. Tells of which correction it is.
+    virtual std::optional<Correction> CaptureAnew(bool darkFieldToo) = 0;
 
     // The data is immutable, so a job may write it to a file while the camera goes on or closes. Null: there is none.
     using Reference = std::shared_ptr<const ReferenceFrame>;

@@ -81,6 +81,14 @@ void Corrector::Capture(Correction correction, int frames)
     m_capture = std::make_shared<RunningCapture>(RunningCapture{correction, std::max(1, frames)});
 }
 
+std::optional<Correction> Corrector::CaptureAnew(bool darkFieldToo)
+{
+    const std::lock_guard lock(m_mutex);
+    if (!m_capture || (m_capture->correction == DarkField && !darkFieldToo)) return std::nullopt;
+    m_capture = std::make_shared<RunningCapture>(RunningCapture{m_capture->correction, m_capture->wanted});
+    return m_capture->correction;
+}
+
 void Corrector::Import(Correction correction, Reference reference)
 {
     const std::lock_guard lock(m_mutex);

@@ -15,6 +15,7 @@ public:
     CorrectionState State(Correction correction) override;
     void Enable(Correction correction, bool on) override;
     void Capture(Correction correction, int frames) override;
+    std::optional<Correction> CaptureAnew(bool darkFieldToo) override;
     void Import(Correction correction, Reference reference) override;
     Reference Export(Correction correction) override;
 

@@ -70,6 +70,7 @@ TEST_F(PixelPanels, TheLibraryTakesTheDarkFieldOfAUsbCamera)
 {
     camera->model.type = CameraDeviceType::Uvc;
     camera->settings[Gain] = {{0, 100, 0}, 0};
+    camera->settings[Heat] = {{0, 1, 0}, 0};
     camera->settings[TriggerMode] = {{0, 1, 0}, 0};
     shell.GetServices().profile.WriteProfileInt(u"CameraDfc"_s, u"Num"_s, 150);
     MakePane();
@@ -81,6 +82,8 @@ TEST_F(PixelPanels, TheLibraryTakesTheDarkFieldOfAUsbCamera)
     Click("Capture");
     LevelShownFor(200);
     ASSERT_TRUE(WaitUntil([&] { return Find<QLabel>("1 / 2"); }));
+    live.Put(Heat, 1);
+    EXPECT_TRUE(Find<QLabel>("1 / 2")) << "the sensor doesn't notice";
     live.Put(Gain, 50);
     EXPECT_TRUE(Find<QLabel>("0 / 2")) << "it begins anew";
     LevelShownFor(200);
