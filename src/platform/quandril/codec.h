@@ -31,6 +31,7 @@ struct Codec {
         QByteArray blob;
         bool raw = false; // the samples are linear, not gamma-encoded
         std::optional<MosaicPattern> mosaic = std::nullopt;
+        int usedBits = 16; // of samples of 16 bits
     };
     QByteArray (*encode)(const PackedDib& image, const Extras& extras, const SaveOptions& options);
 };

@@ -11,12 +11,18 @@ constexpr uint16_t kLinearRaw = 34892, kDaylight = 21;
 // From CIE XYZ to sRGB, in ten-thousandths.
 const std::vector<int32_t> kColorMatrix = {32405, -15371, -4985, -9693, 18760, 416, 556, -2040, 10572};
 
-// The samples are stored with the gamma of sRGB. This table tells other programs their linear values.
-std::vector<uint16_t> LinearizationTable(size_t values)
+// Of the samples.
+uint32_t WhiteOf(const PackedDib& image, const Codec::Extras& extras)
 {
-    std::vector<uint16_t> table(values);
-    for (size_t i = 0; i < values; ++i) {
-        const double encoded = double(i) / double(values - 1);
+    return IsDeep(image) ? (1u << extras.usedBits) - 1 : 255;
+}
+
+// The samples are stored with the gamma of sRGB. This table tells other programs their linear values.
+std::vector<uint16_t> LinearizationTable(uint32_t white)
+{
+    std::vector<uint16_t> table(white + 1);
+    for (size_t i = 0; i < table.size(); ++i) {
+        const double encoded = double(i) / white;
         const double linear = encoded <= 0.04045 ? encoded / 12.92 : std::pow((encoded + 0.055) / 1.055, 2.4);
         table[i] = uint16_t(std::lround(linear * 65535));
     }
@@ -40,15 +46,15 @@ std::vector<TiffEntry> ColorEntries()
             TiffRationals(TIFFTAG_ASSHOTNEUTRAL, {1, 1, 1, 1, 1, 1})};
 }
 
-std::vector<TiffEntry> DngEntries(const PackedDib& image, bool isLinear)
+std::vector<TiffEntry> DngEntries(const PackedDib& image, const Codec::Extras& extras)
 {
     const bool isGray = image.Kind() == PixelKind::Gray16 || image.BitCount() == 8;
-    const uint32_t white = isLinear && !IsDeep(image) ? 255 : 65535; // the table has 16 bits for all
+    const uint32_t white = extras.raw ? WhiteOf(image, extras) : 65535; // the table has 16 bits for all
     std::vector<TiffEntry> entries = CommonEntries();
     entries.push_back(TiffShorts(TIFFTAG_PHOTOMETRIC, {kLinearRaw}));
     entries.push_back(TiffLongs(TIFFTAG_WHITELEVEL, std::vector<uint32_t>(isGray ? 1 : 3, white)));
-    if (!isLinear)
-        entries.push_back(TiffShorts(TIFFTAG_LINEARIZATIONTABLE, LinearizationTable(IsDeep(image) ? 65536 : 256)));
+    if (!extras.raw)
+        entries.push_back(TiffShorts(TIFFTAG_LINEARIZATIONTABLE, LinearizationTable(WhiteOf(image, extras))));
     if (!isGray) std::ranges::copy(ColorEntries(), std::back_inserter(entries));
     return entries;
 }
@@ -64,14 +70,14 @@ bool IsMosaic(const PackedDib& image, std::optional<MosaicPattern> mosaic)
            (image.Kind() == PixelKind::Gray16 || image.BitCount() == 8);
 }
 
-std::vector<TiffEntry> MosaicEntries(const PackedDib& image, MosaicPattern mosaic)
+std::vector<TiffEntry> MosaicEntries(const PackedDib& image, const Codec::Extras& extras)
 {
-    const auto& filters = kCfaPatterns[size_t(mosaic)];
+    const auto& filters = kCfaPatterns[size_t(*extras.mosaic)];
     std::vector<TiffEntry> entries = CommonEntries();
     entries.insert(entries.end(),
                    {TiffShorts(TIFFTAG_PHOTOMETRIC, {PHOTOMETRIC_CFA}), TiffShorts(TIFFTAG_CFAREPEATPATTERNDIM, {2, 2}),
                     TiffNumbers<uint8_t>(TIFFTAG_CFAPATTERN, TiffType::Byte, {std::begin(filters), std::end(filters)}),
-                    TiffLongs(TIFFTAG_WHITELEVEL, {IsDeep(image) ? 65535u : 255u})});
+                    TiffLongs(TIFFTAG_WHITELEVEL, {WhiteOf(image, extras)})});
     std::ranges::copy(ColorEntries(), std::back_inserter(entries));
     return entries;
 }
@@ -104,11 +110,11 @@ Codec::Decoded Decode(std::span<const uint8_t> bytes, Progress* progress)
 QByteArray Encode(const PackedDib& original, const Codec::Extras& extras, const SaveOptions&)
 {
     if (IsMosaic(original, extras.mosaic))
-        return WriteTiff(original, extras, TiffCompression::None, MosaicEntries(original, *extras.mosaic));
+        return WriteTiff(original, extras, TiffCompression::None, MosaicEntries(original, extras));
     const bool isPalette = PaletteEntries(original.BitCount()) > 0;
     const PackedDib image =
         isPalette && (original.BitCount() < 8 || !HasGrayPalette(original)) ? ExpandDibTo24(original) : original;
-    return WriteTiff(image, extras, TiffCompression::None, DngEntries(image, extras.raw));
+    return WriteTiff(image, extras, TiffCompression::None, DngEntries(image, extras));
 }
 
 } // namespace

@@ -213,6 +213,7 @@ static Codec::Extras ExtrasFor(const FormatInfo& format, const PackedDib& image,
     if (format.keepsBlob) extras.blob = info.measurementBlob;
     extras.raw = info.capture.raw;
     extras.mosaic = info.capture.mosaic;
+    if (usedBits > 0) extras.usedBits = usedBits;
     return extras;
 }
 

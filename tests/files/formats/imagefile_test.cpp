@@ -6,6 +6,7 @@
 #include "image/convert.h"
 #include "image/dib.h"
 #include "image/pixels.h"
+#include "platform/quandril/cameraraw.h"
 #include "testprogram.h"
 
 #include <QTemporaryDir>
@@ -128,6 +129,16 @@ TEST(ImageFile, ADarkPartIsShownInTheRangeOfTheWhole)
                 EXPECT_TRUE(SameImage(OpenImageForDisplay(path).image, dark));
                 EXPECT_EQ(PixelAt(OpenImageFile(path).image, 0, 0).blue, 300) << "in the file, too";
             }
+}
+
+TEST(ImageFile, ADngOfFewBitsIsAsBrightElsewhere)
+{
+    PackedDib half(64, 48, 12);
+    MapSamples(half, [](int, int) { return 2048; });
+    const QTemporaryDir folder;
+    const QString path = folder.filePath(u"a.dng"_s);
+    SaveImageFile(path, half, {.storedBits = 16}, {});
+    EXPECT_NEAR(PixelAt(ReadCameraRaw(SpanOf(ReadWholeFile(path)), nullptr).image, 30, 20).green, 32'784, 100);
 }
 
 TEST(ImageFile, ADepthIsBelievedUnlessASampleExceedsIt)
