@@ -161,9 +161,13 @@ Groups GroupsOfType(CameraDeviceType type, bool astronomy)
     case Type::NetworkCheck:
     case Type::NetworkCheckGain:
         return BuildGroupsDravelCheck();
-    default:
-        return BuildGroupsSdk(HasTrigger(type), astronomy);
+    case Type::Standard:
+    case Type::Trigger:
+    case Type::TriggerStills:
+    case Type::TriggerNoGain:
+        break;
     }
+    return BuildGroupsSdk(HasTrigger(type), astronomy);
 }
 
 } // namespace

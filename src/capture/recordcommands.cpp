@@ -50,7 +50,7 @@ std::optional<Naming::RecordPath> NextRecording(Shell& shell, bool quick)
 
 bool CanStartRecord(const LiveCamera& camera)
 {
-    return camera.IsOpen() && !(camera.State() & (Recording | TakingStill | TimeLapse | Broadcasting));
+    return camera.IsOpen() && !(camera.State() & (Recording | TakingStill | TimeLapse));
 }
 
 // Whether the frames of a camera on this machine are free for a run that takes them all.

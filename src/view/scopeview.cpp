@@ -352,11 +352,6 @@ void CScopeView::SetGrid(GridMode mode)
     viewport()->update();
 }
 
-PackedDib CScopeView::ExportImageWithMeasurements(const ExportOptions& options) const
-{
-    return BurnMeasurements(m_source->Copy(), options);
-}
-
 PackedDib CScopeView::BurnMeasurements(const PackedDib& picture, const ExportOptions& options, const ViewMap& map) const
 {
     const auto isBurnt = [&options](const auto& layer) {

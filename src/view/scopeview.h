@@ -88,9 +88,7 @@ public:
     GridMode Grid() const { return m_grid; }
     void SetGrid(GridMode mode);
 
-    // The picture with everything that layers paint into saved pictures, in its full resolution; and the same for
-    // another picture of what is shown, into which the map leads.
-    PackedDib ExportImageWithMeasurements(const ExportOptions& options = {}) const;
+    // A picture of what is shown, with all that layers paint into saved pictures. The map leads into that picture.
     PackedDib BurnMeasurements(const PackedDib& picture, const ExportOptions& options = {},
                                const ViewMap& map = {}) const;
 

@@ -150,7 +150,7 @@ TEST_F(CountingTest, ListsObjectsAndLeavesThePixelsAlone)
     list->selectRow(0);
     EXPECT_NE(ShownAt({12, 12}), usual);
     EXPECT_EQ(ShownAt({122, 42}), other);
-    EXPECT_TRUE(SameImage(view->ExportImageWithMeasurements(), Specimen()));
+    EXPECT_TRUE(SameImage(view->BurnMeasurements(view->Source().Copy()), Specimen()));
     EXPECT_FALSE(view->Still()->IsModified());
 
     Open(Specimen());

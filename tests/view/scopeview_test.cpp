@@ -484,18 +484,17 @@ TEST_F(ScopeView, LayersHearTheMouseFromTheTop)
 TEST_F(ScopeView, SavedPicturesHoldWhatLayersMark)
 {
     CScopeView& view = Show(1000, 1000);
-    EXPECT_TRUE(
-        view.ExportImageWithMeasurements().SharesWith(view.Still()->Image())); // nothing is converted without need
+    const PackedDib& image = view.Still()->Image();
+    EXPECT_TRUE(view.BurnMeasurements(image).SharesWith(image)); // nothing is converted without need
     QStringList heard;
     view.AddLayer<Listener>(LayerOrder::Measurements, QString(), heard, true);
-    const PackedDib saved = view.ExportImageWithMeasurements();
+    const PackedDib saved = view.BurnMeasurements(image);
     EXPECT_EQ(saved.Row(1)[3 + 2], 255);
     EXPECT_EQ(saved.Row(1)[6], 2);
     EXPECT_EQ(saved.Width(), 1000);
-    EXPECT_TRUE(
-        view.ExportImageWithMeasurements({.layers = {LayerOrder::CountMarks}}).SharesWith(view.Still()->Image()));
+    EXPECT_TRUE(view.BurnMeasurements(image, {.layers = {LayerOrder::CountMarks}}).SharesWith(image));
     view.AddLayer<Listener>(LayerOrder::CountMarks, QString(), heard, false);
-    EXPECT_EQ(view.ExportImageWithMeasurements({.layers = {LayerOrder::CountMarks}}).Row(1)[3 + 2], 255)
+    EXPECT_EQ(view.BurnMeasurements(image, {.layers = {LayerOrder::CountMarks}}).Row(1)[3 + 2], 255)
         << "a layer that is asked for paints whatever it would do by itself";
 }
 

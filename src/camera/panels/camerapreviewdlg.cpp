@@ -199,7 +199,7 @@ void CCameraPreviewDlg::UpdateEnabled()
     const bool stopsIsp = Camera().GetCaptureFormat() == CaptureFormat::Raw && model.Has(CameraFlag::Isp);
     const bool interruptsFrames = Camera().HasStillResolution() || stopsIsp;
     m_snap->setEnabled(!isTaking && !(interruptsFrames && state));
-    m_record->setEnabled(!(state & (TakingStill | TimeLapse | Broadcasting)));
+    m_record->setEnabled(!(state & (TakingStill | TimeLapse)));
     if (m_savesAtOnce) m_record->setEnabled(m_snap->isEnabled());
     ShowRecording(state & Recording);
     Lock(*m_resolutions, state, m_resolutions->count() > 0);

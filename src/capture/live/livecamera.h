@@ -15,7 +15,6 @@ enum CameraStateBits : uint32_t {
     Recording = 0x1,
     TakingStill = 0x4,
     TimeLapse = 0x8,
-    Broadcasting = 0x10,
     LiveStacking = 0x200,
     LiveStitching = 0x400,
     LiveDepthOfField = 0x800,

@@ -17,7 +17,7 @@ void LiveCamera::OnSetLiveResolution(int index)
 bool LiveCamera::IsSizeLocked() const
 {
     constexpr uint32_t kLocking =
-        Recording | TimeLapse | Broadcasting | LiveStacking | LiveStitching | LiveDepthOfField | TriggerRunning;
+        Recording | TimeLapse | LiveStacking | LiveStitching | LiveDepthOfField | TriggerRunning;
     return (m_state & kLocking) != 0;
 }
 

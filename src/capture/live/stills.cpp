@@ -89,7 +89,6 @@ bool CanCaptureImage(const LiveCamera& camera)
 {
     if (!camera.IsOpen() || (camera.State() & TakingStill)) return false;
     const StillRequest wanted = ChosenStill(camera);
-    const bool needsEveryFrame =
-        (camera.State() & (Recording | Broadcasting | TimeLapse)) || camera.Recorder().IsBatch();
+    const bool needsEveryFrame = (camera.State() & (Recording | TimeLapse)) || camera.Recorder().IsBatch();
     return !(needsEveryFrame && camera.HasStillResolution()) && camera.CanTakeStill(wanted);
 }

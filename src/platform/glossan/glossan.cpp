@@ -223,12 +223,6 @@ void glossan_init(const QString& folder, const QString& language)
     qtTexts->Use(chosen);
 }
 
-QString glossan_current()
-{
-    std::shared_lock lock(textsMutex);
-    return texts.own.name;
-}
-
 QStringList glossan_list()
 {
     return LanguagesIn(Folder());

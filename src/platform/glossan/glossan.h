@@ -15,7 +15,6 @@ class QWidget;
 // missing, English stands in. Called at start-up, before any window.
 void glossan_init(const QString& folder, const QString& language);
 
-QString glossan_current();                     // the language in use, such as "en"
 QStringList glossan_list();                    // the languages that the folder holds
 QString glossan_name(const QString& language); // what a language calls itself
 

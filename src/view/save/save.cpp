@@ -44,8 +44,8 @@ bool MayOverwrite(const StillImage& image, bool astronomy)
     return WritableFormatOf(image.Path(), astronomy) && !image.FileHoldsMore();
 }
 
-// Whether its file is still as the image knows it. Of one that isn't, the user decides.
-bool MayReplaceFile(Shell& shell, CScopeView& view)
+// Asks the user if its file is no longer as the image knows it.
+bool ConfirmIfChanged(Shell& shell, CScopeView& view)
 {
     const KeepOpen keepOpen(view);
     const StillImage& image = *view.Still();
@@ -288,7 +288,7 @@ bool Save(Shell& shell, CScopeView& view)
     const bool astronomy = shell.GetServices().Astronomy();
     if (!document || !MayOverwrite(*document, astronomy)) return SaveAs(shell, view);
     return Succeeds([&] {
-        if (!MayReplaceFile(shell, view)) return SaveAs(shell, view);
+        if (!ConfirmIfChanged(shell, view)) return SaveAs(shell, view);
         const ImageToSave picture(view);
         const auto place = ConfirmSavePlace(shell, view, picture.image, picture.info, document->Path());
         if (place) SaveRun(shell, 1).SaveImageToPath(view, picture, *place);

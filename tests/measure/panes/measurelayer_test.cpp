@@ -262,7 +262,7 @@ TEST_F(MeasureTest, CapturesTakeTheMeasurementsAlong)
             EXPECT_EQ(areLost(), way != CapturedMeasurements::Drawn) << "the file has only pixels";
         });
         DocOf(view).NotifyChanged(FirstOf(view));
-        view.ExportImageWithMeasurements({.layers = {LayerOrder::Measurements}}); // as for a report
+        view.BurnMeasurements(view.Source().Copy(), {.layers = {LayerOrder::Measurements}}); // as for a report
         TakePicture(shell, view, saveAs(u"a.pnm"_s)); // has no measurements but those in its pixels
         EXPECT_EQ(DocOf(view).IsExported(), way == CapturedMeasurements::Drawn);
         TakePicture(shell, view, saveAs(u"a.tif"_s));

@@ -91,12 +91,12 @@ TEST_F(Glossan, CountsAsTheLanguageDoes)
 TEST_F(Glossan, ChoosesTheLanguageThatServes)
 {
     const struct {
-        const char *wanted, *chosen;
-    } rows[] = {{"de", "de"},        {"de-AT", "de"}, {"pt-br", "pt_BR"}, {"pt-PT", "en"},
-                {"../../etc", "en"}, {"xx", "en"},    {"", "en"},         {"auto", "en"}};
+        const char *wanted, *open;
+    } rows[] = {{"de", "Öffnen"},      {"de-AT", "Öffnen"}, {"pt-br", "Abrir"}, {"pt-PT", "Open"},
+                {"../../etc", "Open"}, {"xx", "Open"},      {"", "Open"},       {"auto", "Open"}};
     for (const auto& row : rows) {
         Use(row.wanted);
-        EXPECT_EQ(glossan_current().toStdString(), row.chosen) << "for " << row.wanted;
+        EXPECT_EQ(glossan_string("ids_open").toStdString(), row.open) << "for " << row.wanted;
     }
     EXPECT_EQ(glossan_list(), QStringList({u"de"_s, u"en"_s, u"pt_BR"_s}));
     EXPECT_EQ(glossan_name(u"de"_s).toStdString(), "Deutsch");
