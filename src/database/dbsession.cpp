@@ -136,7 +136,11 @@ void DbSession::MakeCurrent(std::shared_ptr<CDb> db)
 
 void DbSession::Connect(QWidget* parent, const DbSettings& settings)
 {
-    MakeCurrent(Open(parent, [settings] { return ConnectDb(settings); }));
+    try {
+        MakeCurrent(Open(parent, [settings] { return ConnectDb(settings); }));
+    } catch (const CDBException& failure) {
+        throw Failure("ids_dbnotopened", {settings.database}, failure.Arguments().value(0));
+    }
 }
 
 // What was typed stays until it leads to a connection.

@@ -91,7 +91,7 @@ protected:
                                        "pg_backend_pid()"_s;
         const QString end = mysql ? u"KILL %1"_s : u"SELECT pg_terminate_backend(%1)"_s;
         for (int id : CRecordset(Other().Connection(), {others, {m_server.Settings().database}}).AllIntegers())
-            Other().Connection().Execute({end.arg(id)});
+            Other().Connection().TryToExecute({end.arg(id)}); // it may have ended by itself
     }
     void AddRecords(const std::vector<std::vector<DbCellValue>>& records)
     {

@@ -105,7 +105,7 @@ TEST_P(SessionOnServer, AMistypedPasswordCostsNothingElse)
     SetFailureReporter({});
     EXPECT_TRUE(session.IsOpen());
     EXPECT_EQ(servers, QStringList({settings.server, settings.server}));
-    EXPECT_EQ(failures, QStringList{u"ids_dberror"_s});
+    EXPECT_EQ(failures, QStringList{u"ids_dbnotopened"_s});
 }
 
 TEST_P(SessionOnServer, AsksAlsoAtStartUpWhenThePasswordIsRefused)
@@ -117,7 +117,7 @@ TEST_P(SessionOnServer, AsksAlsoAtStartUpWhenThePasswordIsRefused)
     const auto logIn = LogIn(settings);
     session.OnDbConnectMessage(&window); // with an empty one
     SetFailureReporter({});
-    EXPECT_EQ(failures, QStringList{u"ids_dberror"_s});
+    EXPECT_EQ(failures, QStringList{u"ids_dbnotopened"_s});
     EXPECT_EQ(asked, 1);
     EXPECT_TRUE(session.IsOpen());
 }

@@ -107,7 +107,7 @@ TEST_F(AccountsDay, TheNextUserFindsTheImageDatabaseButNotTheLoginThereOfTheOneB
     LogIn(u"admin"_s, u"first secret"_s);
     AddOperator(u"bob"_s, u"other secret"_s);
     connect();
-    EXPECT_EQ(std::exchange(window->failures, {}), QStringList{u"ids_dberror"_s});
+    EXPECT_EQ(std::exchange(window->failures, {}), QStringList{u"ids_dbnotopened"_s});
     LogIn(u"bob"_s, u"other secret"_s);
     connect();
     EXPECT_EQ(shown, QStringList({nobody, {}, u"0"_s}));
