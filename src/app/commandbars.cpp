@@ -32,8 +32,13 @@ void SetText(QAction& action, const QString& text)
     SetTip(action);
 }
 
-// The commands of a menu and its submenus. Their tips name their menu: "3 Points" alone says nothing on a toolbar.
-// Each menu takes the icon of its first command.
+// "3 Points" alone says nothing on a toolbar.
+QString NameWithMenu(const QAction& action, const QMenu& menu)
+{
+    return QStringLiteral("%1: %2").arg(menu.menuAction()->iconText(), action.iconText());
+}
+
+// The commands of a menu and its submenus. Each menu takes the icon of its first command.
 QList<QAction*> PrepareCommands(QMenu& menu)
 {
     QList<QAction*> commands;
@@ -41,7 +46,7 @@ QList<QAction*> PrepareCommands(QMenu& menu)
         if (QMenu* submenu = QMenu::menuInAction(action)) {
             commands += PrepareCommands(*submenu);
         } else if (!action->isSeparator()) {
-            action->setToolTip(QStringLiteral("%1: %2").arg(menu.menuAction()->iconText(), action->iconText()));
+            action->setToolTip(NameWithMenu(*action, menu));
             commands += action;
         }
     }
@@ -196,8 +201,13 @@ void CommandBars::BuildToolBar(Shell& shell)
 
     std::vector<PlacedItem> items;
     for (size_t i = 0; i < m_actions.size(); ++i)
-        if (const Command& command = m_table.Commands()[i]; command.toolbar > 0)
-            items.push_back({command.toolbar, [this, action = m_actions[i]] { AddButton(*m_toolbar, action); }});
+        if (const Command& command = m_table.Commands()[i]; command.toolbar > 0) {
+            QAction* action = m_actions[i];
+            const QMenu* menu = m_menus.value(command.menu);
+            if (menu && qobject_cast<QMenu*>(menu->parent())) action->setIconText(NameWithMenu(*action, *menu));
+            SetTip(*action);
+            items.push_back({command.toolbar, [this, action] { AddButton(*m_toolbar, action); }});
+        }
     for (const ToolWidget& row : m_table.ToolWidgets())
         items.push_back({row.toolbar, [this, &row, &shell] { m_toolbar->addWidget(row.create(shell)); }});
     AddInOrder(std::move(items), [this] { m_toolbar->addSeparator(); });

@@ -92,6 +92,14 @@ TEST_F(MeasureToolBar, ShowsTheToolInUseAndPromptsForEachStep)
     EXPECT_EQ(circle.toolTip(), u"Circle: 3 Points") << "one click brings it back";
 }
 
+TEST_F(MeasureToolBar, TheMainOneTellsWhatIsCounted)
+{
+    QStringList tips;
+    for (const QAction* action : window.frame->findChild<QToolBar*>(u"main"_s)->actions())
+        tips << action->toolTip();
+    EXPECT_TRUE(tips.contains(u"Count: Auto"_s) && tips.contains(u"Count: Manual"_s)) << qPrintable(tips.join(u", "_s));
+}
+
 TEST_F(MeasureToolBar, KeysOfCommandsWaitUntilTheObjectIsFinished)
 {
     window.frame->activateWindow();

@@ -44,7 +44,8 @@ QString LengthUnits(const UnitTable& units, const MeasuredImages& images, QStrin
     QStringList texts;
     for (const auto& [calibrated, numbers] : images) {
         const QString unit = (calibrated ? units.Current() : units.units.front()).*text + suffix;
-        texts << (images.size() > 1 ? glossan_string("ids_reportunit", {unit, numbers.join(u", "_s)}) : unit);
+        const char* key = numbers.size() > 1 ? "ids_reportunits" : "ids_reportunit";
+        texts << (images.size() > 1 ? glossan_string(key, {unit, numbers.join(u", "_s)}) : unit);
     }
     return texts.join(u", "_s);
 }

@@ -155,8 +155,13 @@ TEST_F(ReportFill, ReplacesTexts)
         FillWord("<w:p><w:r><w:t>" + text + "</w:t></w:r></w:p>");
         EXPECT_EQ(InWord("//w:t"), expected.empty() ? text : expected);
     }
+    const std::string unit = "<w:p><w:r><w:t>{{lu}}</w:t></w:r></w:p>";
+    data.tables[2].rows = data.tables[0].rows;
+    FillWord(unit);
+    EXPECT_EQ(InWord("//w:t"), "px (images 1, 3), m (image 2)");
     data.tables[0].rows.clear();
-    FillWord("<w:p><w:r><w:t>{{lu}}</w:t></w:r></w:p>");
+    data.tables[2].rows.clear();
+    FillWord(unit);
     EXPECT_EQ(InWord("//w:t"), "m");
 }
 

@@ -3,7 +3,6 @@
 #include "multi/edf/fusion/coverage.h"
 #include "multi/edf/fusion/paddedframe.h"
 #include "multi/edf/fusion/quickfft.h"
-#include "platform/glossan/glossan.h"
 #include "platform/sebrinox/matcher.h"
 
 #include <array>
@@ -253,6 +252,6 @@ PackedDib edf_quick_fuse(Slices& slices, bool autoReference, Progress& progress)
         fusion.Add(slice, *found);
         matchedAny = true;
     }
-    if (!matchedAny) throw Failure("ids_errgeneric", {}, glossan_string("ids_edfnomatch"));
+    if (!matchedAny) throw Failure("ids_edfnomatch");
     return fusion.Finish();
 }

@@ -186,7 +186,7 @@ TEST(Edf, QuickMethodAlignsToItsReferenceAndLeavesOutStrangers)
     EXPECT_LT(Distance(result, sharp), 5);
     EXPECT_TRUE(SameImage(result, Fuse({blurred, sharp}, automatic)));
     EXPECT_GT(Distance(Fuse({blurred, sharp}, {EdfMethod::Quick}), sharp), 15);
-    EXPECT_EQ(FailureKeyOf([&] { Fuse({sharp, stranger}, automatic); }), "ids_errgeneric");
+    EXPECT_EQ(FailureKeyOf([&] { Fuse({sharp, stranger}, automatic); }), "ids_edfnomatch");
 }
 
 // One slice shows less of the scene than the reference does.
