@@ -17,7 +17,7 @@ class RecentFiles;
 class Shell;
 
 // Opens files and addresses in windows. A few files are read at a time, and their windows appear in the order of the
-// requests. The window's thread never accesses the disk for this, so Cancel also works when a drive doesn't answer.
+// requests. Jobs read them, so Cancel also works when a drive doesn't answer.
 class Opener : public QObject {
     Q_OBJECT
 public:

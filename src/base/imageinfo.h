@@ -15,7 +15,7 @@ struct CaptureInfo {
     int32_t exposureDenominator = 0;
     int32_t gain = 0; // in the camera's own units
     int32_t binning = 0;
-    float pixelWidth = 0; // on the sensor, without its binning, in micrometres
+    float pixelWidth = 0; // of the sensor below one pixel of the picture, in micrometres; binning isn't counted
     float pixelHeight = 0;
     int32_t latitude = 0; // degrees x 1000000
     int32_t longitude = 0;

@@ -12,7 +12,7 @@ TBrowseItem WithThumbnails(TBrowseItem item, const ThumbnailCache& cache, ThumbB
     try {
         const auto cached = cache.ReadThumbnailCache(item.Source(), item.sourceTime, boxes);
         item.thumbnails = cached ? *cached : LoadThumbnails(item.Source(), boxes, &progress);
-        // What was read of a file that was written meanwhile may be the next picture.
+        // If the file was written meanwhile, nobody knows which version was read.
         if (!cached && LastWriteTime(item.Source()) == item.sourceTime)
             cache.WriteThumbnailCache(item.Source(), item.sourceTime, item.thumbnails);
     } catch (...) {

@@ -209,7 +209,8 @@ QString MeasureLayer::CalibrationName(double scale) const
     return IsVideo(m_view) || qFuzzyCompare(inForce, scale) ? calibration.GetCurrentCalibrationName() : QString();
 }
 
-// Objects that a crop removes are written to the log, as when the window closes.
+// The video goes on with another picture. What was drawn on the old one is written to the log, as when the window
+// closes.
 void MeasureLayer::DiscardObjects()
 {
     Abort();
