@@ -58,15 +58,15 @@ void ImageMaker::Prepare(const AVFrame& picture)
     };
     for (const auto& [name, value] : options)
         av_opt_set_int(m_scaler.get(), name, value, 0);
-    // Large videos without a colour space are taken as BT.709.
-    int colors = picture.colorspace;
-    if (colors == AVCOL_SPC_UNSPECIFIED) colors = picture.height >= 720 ? SWS_CS_ITU709 : SWS_CS_DEFAULT;
-    const QByteArray name = av_get_pix_fmt_name(format);
-    const bool fullRange = picture.color_range == AVCOL_RANGE_JPEG || name.startsWith("yuvj");
-    sws_setColorspaceDetails(m_scaler.get(), sws_getCoefficients(colors), fullRange,
-                             sws_getCoefficients(SWS_CS_DEFAULT), 1, 0, 1 << 16, 1 << 16);
     if (sws_init_context(m_scaler.get(), nullptr, nullptr) < 0) throw Failure("ids_videodamaged");
     m_shape = shape;
+    if (PixelsFor(format).bitCount < 24) return; // grey keeps its numbers
+    // Only now are the threads' contexts there, and they don't take over what was set before. RGB that is stretched
+    // goes through YUV and back, so both ways need the same weights. YUV that calls itself RGB names none.
+    const AVColorSpace space = picture.colorspace == AVCOL_SPC_RGB ? AVCOL_SPC_UNSPECIFIED : picture.colorspace;
+    const int* weights = sws_getCoefficients(space);
+    sws_setColorspaceDetails(m_scaler.get(), weights, picture.color_range == AVCOL_RANGE_JPEG, weights, 0, 0, 1 << 16,
+                             1 << 16);
 }
 
 PackedDib ImageMaker::Make(const AVFrame& picture)

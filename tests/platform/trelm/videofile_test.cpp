@@ -101,6 +101,21 @@ TEST_F(Video, KeepsDepthAndColour)
     }
 }
 
+// Files without a name for their colours are as ffmpeg makes them, also large ones.
+TEST_F(Video, GoesByTheColourSpaceThatItNames)
+{
+    for (const QString& kind :
+         {u"yuv444p -vf scale=out_color_matrix=bt601 -s 1280x720"_s,
+          u"yuv444p -vf scale=out_color_matrix=bt709 -s 64x48 -colorspace bt709"_s, u"bgr0 -vf setsar=4/3"_s}) {
+        SCOPED_TRACE(kind.toStdString());
+        const QString orange = u"-y -f lavfi -i color=0xc83c1e:d=0.2 -c:v ffv1 -pix_fmt "_s;
+        VideoFile file(Make(orange + kind, u"a.mkv"_s));
+        const PackedDib image = file.Next().value_or(VideoFrame()).image;
+        for (const auto& [channel, level] : {std::pair(0, 0x1e), {1, 0x3c}, {2, 0xc8}})
+            EXPECT_NEAR(image.Row(9)[channel], level, 5);
+    }
+}
+
 TEST_F(Video, StandsUprightHoweverThePhoneWasHeld)
 {
     const struct {
