@@ -73,9 +73,12 @@ std::optional<int> AnswerInTerminal(int argc, char** argv)
     const QString module = ModulePath();
     LoadFirstTexts(module);
     try {
-        const QString product = LoadOwnEdition(module).branding.app;
+        const Edition edition = LoadOwnEdition(module);
+        const QString product = edition.branding.app;
         if (line.version) return Print(stdout, product + u' ' + QLatin1String(ProgramVersionText));
-        return Print(stdout, glossan_string("ids_commandhelp", {product, QFileInfo(module).fileName()}));
+        const QString purpose =
+            glossan_string(edition.features.astronomy ? "ids_purposeastro" : "ids_purpose", {product});
+        return Print(stdout, glossan_string("ids_commandhelp", {purpose, QFileInfo(module).fileName()}));
     } catch (const Failure& failure) {
         return Print(stderr, FailureText(failure));
     }

@@ -136,8 +136,14 @@ void DbSession::MakeCurrent(std::shared_ptr<CDb> db)
 
 void DbSession::Connect(QWidget* parent, const DbSettings& settings)
 {
+    MakeCurrent(Open(parent, [settings] { return ConnectDb(settings); }));
+}
+
+// There may be no database yet, and servers don't say in one way that it is missing.
+void DbSession::ConnectFirst(QWidget* parent, const DbSettings& settings)
+{
     try {
-        MakeCurrent(Open(parent, [settings] { return ConnectDb(settings); }));
+        Connect(parent, settings);
     } catch (const CDBException& failure) {
         throw Failure("ids_dbnotopened", {settings.database}, failure.Arguments().value(0));
     }
@@ -150,7 +156,7 @@ bool DbSession::ConnectByDialog(QWidget* parent)
     const auto connect = [&] {
         const DbSettings settings = dialog.ReadControls();
         SaveSettings(settings);
-        Connect(parent, settings);
+        ConnectFirst(parent, settings);
     };
     while (dialog.exec() == QDialog::Accepted)
         if (Guarded(connect)) return true;
@@ -213,7 +219,8 @@ void DbSession::OnDbConnectMessage(QWidget* parent)
         if (m_db || m_queue.IsHeld()) return; // the user was quicker than the keyring
         try {
             if (password)
-                return Connect(parent, {settings.driver, settings.server, settings.user, *password, settings.database});
+                return ConnectFirst(parent,
+                                    {settings.driver, settings.server, settings.user, *password, settings.database});
         } catch (const Failure& failure) {
             ReportFailure(failure);
         }

@@ -83,6 +83,7 @@ private:
     std::shared_ptr<CDb> Open(QWidget* parent, std::function<std::shared_ptr<CDb>()> open);
     void MakeCurrent(std::shared_ptr<CDb> db);
     void Connect(QWidget* parent, const DbSettings& settings);
+    void ConnectFirst(QWidget* parent, const DbSettings& settings);
     bool ConnectByDialog(QWidget* parent);
     void SaveSettings(const DbSettings& settings);
 

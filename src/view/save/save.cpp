@@ -44,7 +44,7 @@ bool MayOverwrite(const StillImage& image, bool astronomy)
     return WritableFormatOf(image.Path(), astronomy) && !image.FileHoldsMore();
 }
 
-// Asks the user if its file is no longer as the image knows it.
+// Where its file is no longer as the image knows it, the user decides.
 bool ConfirmIfChanged(Shell& shell, CScopeView& view)
 {
     const KeepOpen keepOpen(view);
