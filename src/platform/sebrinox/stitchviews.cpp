@@ -1,36 +1,17 @@
-// Places the pictures of a camera that was turned between them.
+// Finds out which pictures belong together, and how they differ.
+#include "platform/sebrinox/stitchviews.h"
+
 #include "platform/sebrinox/cvimage.h"
 #include "platform/sebrinox/series.h"
-#include "platform/sebrinox/stitchlayout.h"
 
 #include <opencv2/features2d.hpp>
 #include <opencv2/imgproc.hpp>
-#include <opencv2/stitching/detail/matchers.hpp>
 #include <opencv2/stitching/detail/motion_estimators.hpp>
-#include <opencv2/stitching/warpers.hpp>
 
 using namespace cv::detail;
 
 namespace {
 constexpr double kFeaturePixels = 0.6e6;
-constexpr int kAdjustedMatches = 100; // of a pair: more only slow the bundle adjustment down
-constexpr double kMaxGrowth = 12;     // of an image's area; a plane can't hold a wide panorama
-
-struct Projection {
-    const char* name;
-    float scale = 1; // in focal lengths, for a pitch of 1 in the middle
-    cv::Matx33f turn = cv::Matx33f::eye();
-};
-// In the order of StitchProjection. The two round ones are centred on a pole, which is turned to face the scene.
-const Projection kProjections[] = {
-    {"plane"},
-    {"cylindrical"},
-    {"spherical"},
-    {"fisheye", 1, {0, 1, 0, 0, 0, -1, 1, 0, 0}},
-    {"stereographic", 2, {0, 1, 0, 0, 0, 1, 1, 0, 0}},
-    {"mercator"},
-    {"transverseMercator"},
-};
 
 ImageFeatures FindFeatures(const StitchSource& source, double zoom, int count)
 {
@@ -43,13 +24,14 @@ ImageFeatures FindFeatures(const StitchSource& source, double zoom, int count)
     return features;
 }
 
-void ThinOutInliers(MatchesInfo& pair)
+// Such matches may be dust on the sensor, or a scale bar in the pictures.
+bool StandsStill(const std::vector<PointPair>& points)
 {
-    const int every = (pair.num_inliers + kAdjustedMatches - 1) / kAdjustedMatches;
-    int seen = 0;
-    for (uchar& isInlier : pair.inliers_mask)
-        isInlier = isInlier && seen++ % every == 0;
-    pair.num_inliers = int(std::ranges::count(pair.inliers_mask, 1));
+    constexpr double kStill = 2;
+    std::vector<double> moved;
+    for (const auto& [inFrom, inTo] : points)
+        moved.push_back(std::abs(inTo - inFrom));
+    return Median(moved) <= kStill;
 }
 
 MatchesInfo MatchPair(const ImageFeatures& from, const ImageFeatures& to, const StitchOptions& options)
@@ -59,10 +41,9 @@ MatchesInfo MatchPair(const ImageFeatures& from, const ImageFeatures& to, const 
     if (std::min(from.keypoints.size(), to.keypoints.size()) < 6) return pair;
     cv::theRNG() = cv::RNG();
     BestOf2NearestMatcher(false, 0.005f * float(options.matchConfidence))(from, to, pair);
-    if (pair.H.empty()) return {};
+    if (pair.H.empty() || pair.num_inliers == 0 || StandsStill(PointsOf(from, to, pair))) return {};
     // The matcher itself gives no confidence to pictures that match very well.
     pair.confidence = pair.num_inliers / (8 + 0.3 * double(pair.matches.size()));
-    ThinOutInliers(pair);
     return pair;
 }
 
@@ -92,90 +73,36 @@ std::vector<MatchesInfo> MatchAll(const std::vector<ImageFeatures>& features, co
     ForEachItem(count * count, progress, match, 0.45, 0.55);
     return pairs;
 }
-
-void Straighten(std::vector<CameraParams>& cameras, StitchDirection direction)
-{
-    if (direction == StitchDirection::None) return;
-    std::vector<cv::Mat> rotations;
-    for (const CameraParams& camera : cameras)
-        rotations.push_back(camera.R.clone());
-    waveCorrect(rotations, direction == StitchDirection::Horizontal ? WAVE_CORRECT_HORIZ : WAVE_CORRECT_VERT);
-    for (size_t index = 0; index < cameras.size(); ++index)
-        cameras[index].R = rotations[index];
-}
-
-// Empty when no cameras fit the matches.
-std::vector<CameraParams> EstimateCameras(const std::vector<ImageFeatures>& features,
-                                          const std::vector<MatchesInfo>& pairs, const StitchOptions& options)
-{
-    std::vector<CameraParams> cameras;
-    if (!HomographyBasedEstimator()(features, pairs, cameras)) return {};
-    for (CameraParams& camera : cameras)
-        camera.R.convertTo(camera.R, CV_32F);
-    std::unique_ptr<BundleAdjusterBase> adjuster = std::make_unique<BundleAdjusterRay>();
-    if (options.bundleAdjust == StitchBundleAdjust::Reprojection) {
-        adjuster = std::make_unique<BundleAdjusterReproj>();
-        adjuster->setRefinementMask((cv::Mat_<uchar>(3, 3) << 1, 0, 0, 0, 0, 0, 0, 0, 0)); // only the focal length
-    }
-    adjuster->setConfThresh(options.panoramaConfidence / 100.0);
-    adjuster->setTermCriteria({cv::TermCriteria::COUNT | cv::TermCriteria::EPS, 100, 1e-8});
-    if (!(*adjuster)(features, pairs, cameras)) return {};
-    if (!std::ranges::all_of(cameras, [](const CameraParams& camera) { return camera.focal > 1; })) return {};
-    Straighten(cameras, options.direction);
-    return cameras;
-}
-
-// Without pixels when the projection tears the image apart.
-StitchPiece Project(const cv::Mat& pixels, const CameraParams& camera, double focal, const Projection& projection)
-{
-    ShareThreadsWithOpenCv();
-    cv::PyRotationWarper warper(projection.name, float(focal) * projection.scale);
-    const cv::Mat_<float> intrinsics = camera.K();
-    const cv::Mat rotation = cv::Mat(projection.turn) * camera.R;
-    const cv::Rect box = warper.warpRoi(pixels.size(), intrinsics, rotation);
-    const bool fits = !box.empty() && std::max(box.width, box.height) < SHRT_MAX &&
-                      double(box.width) * box.height <= kMaxGrowth * double(pixels.total());
-    if (!fits) return {};
-    cv::Mat x, y;
-    StitchPiece piece;
-    piece.corner = warper.buildMaps(pixels.size(), intrinsics, rotation, x, y).tl();
-    cv::remap(pixels, piece.pixels, x, y, cv::INTER_CUBIC, cv::BORDER_REPLICATE);
-    piece.mask = (x >= 0) & (x <= pixels.cols - 1) & (y >= 0) & (y <= pixels.rows - 1);
-    return piece;
-}
 } // namespace
+
+std::vector<PointPair> PointsOf(const ImageFeatures& from, const ImageFeatures& to, const MatchesInfo& pair)
+{
+    std::vector<PointPair> points;
+    for (size_t i = 0; i < pair.matches.size(); ++i) {
+        if (!pair.inliers_mask[i]) continue;
+        const cv::Point2f inFrom = from.keypoints[pair.matches[i].queryIdx].pt;
+        const cv::Point2f inTo = to.keypoints[pair.matches[i].trainIdx].pt;
+        points.push_back({{inFrom.x, inFrom.y}, {inTo.x, inTo.y}});
+    }
+    return points;
+}
 
 std::vector<StitchPiece> ProjectViews(const std::vector<StitchSource>& sources, const StitchOptions& options,
                                       size_t minCount, Progress& progress)
 {
-    std::vector<double> areas, focals;
+    std::vector<double> areas;
     for (const StitchSource& source : sources)
         areas.push_back(double(source.gray.total()));
     const double zoom = std::sqrt(kFeaturePixels / std::max(Median(areas), kFeaturePixels));
-    std::vector<ImageFeatures> features(sources.size());
+    MatchedViews views{sources, {}, std::vector<ImageFeatures>(sources.size()), {}, sources.front().step / zoom};
     const auto find = [&](int index) {
-        features[index] = FindFeatures(sources[index], zoom, 1000 + 60 * options.matchStrength);
-        features[index].img_idx = index;
+        views.features[index] = FindFeatures(sources[index], zoom, 1000 + 60 * options.matchStrength);
+        views.features[index].img_idx = index;
     };
     ForEachItem(int(sources.size()), progress, find, 0.35, 0.45);
-    std::vector<MatchesInfo> pairs = MatchAll(features, options, progress);
-    const std::vector<int> joined = leaveBiggestComponent(features, pairs, float(options.panoramaConfidence) / 100);
-    if (joined.size() < minCount) return {};
-
-    std::vector<CameraParams> cameras = EstimateCameras(features, pairs, options);
-    const double enlargement = sources.front().step / zoom;
-    for (CameraParams& camera : cameras) {
-        for (double* length : {&camera.focal, &camera.ppx, &camera.ppy})
-            *length *= enlargement;
-        focals.push_back(camera.focal);
-    }
-    std::vector<StitchPiece> pieces(cameras.size());
-    const auto project = [&](int index) {
-        pieces[index] = Project(sources[joined[index]].pixels, cameras[index], Median(focals),
-                                kProjections[int(options.projection)]);
-        pieces[index].source = joined[index];
-    };
-    ForEachItem(int(pieces.size()), progress, project, 0.55, 0.65);
-    if (std::ranges::any_of(pieces, [](const StitchPiece& piece) { return piece.pixels.empty(); })) return {};
-    return pieces;
+    views.pairs = MatchAll(views.features, options, progress);
+    views.joined = leaveBiggestComponent(views.features, views.pairs, float(options.panoramaConfidence) / 100);
+    if (views.joined.size() < minCount) return {};
+    std::vector<StitchPiece> pieces = PlaceSlideViews(views, options, progress);
+    return pieces.empty() ? PlaceCameraViews(views, options, progress) : pieces;
 }

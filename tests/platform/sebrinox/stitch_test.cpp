@@ -115,6 +115,57 @@ TEST(Stitch, LeavesOutWhatDoesNotBelong)
     EXPECT_FALSE(Stitch({tiny, tiny}).image);
 }
 
+// Then all matches can lead to the same point.
+TEST(Stitch, AMarkThatLooksLikeManyOthersIsNoOverlap)
+{
+    for (const int seed : {127, 446}) {
+        cv::RNG random(seed);
+        std::vector<PackedDib> views;
+        for (const int dots : {1, 20}) {
+            cv::Mat view(200, 320, CV_32F, cv::Scalar(0.5));
+            const auto point = [&] { return cv::Point(random.uniform(20, 300), random.uniform(20, 180)); };
+            for (int i = 0; i < dots; ++i)
+                cv::circle(view, point(), 4, 0.9, cv::FILLED);
+            for (int i = 0; i < 8; ++i)
+                cv::line(view, point(), point(), random.uniform(0., 0.4), 3);
+            cv::GaussianBlur(view, view, {}, 0.8);
+            views.push_back(DibOfScene(view, 8, 255));
+        }
+        EXPECT_FALSE(Stitch(views).image) << seed;
+    }
+}
+
+// Four views round a corner. The last two may lie the other way round, as after a telescope's meridian flip.
+TEST(Stitch, KeepsTheLengthsOnASlideThatWasMovedByHand)
+{
+    const cv::Mat scene = Blotches({760, 620}, 9);
+    const cv::Size size(400, 320);
+    const cv::Point2f middles[] = {{240, 200}, {510, 205}, {505, 410}, {235, 405}};
+    for (const std::array<double, 4>& degrees : {std::array{0., 1.5, -1., 2.}, {0., 0.2, 180., 179.6}}) {
+        SCOPED_TRACE(degrees[2]);
+        std::vector<PackedDib> views;
+        for (int i = 0; i < 4; ++i) {
+            cv::Mat view, turn = cv::getRotationMatrix2D(middles[i], degrees[i], 1);
+            turn.at<double>(0, 2) += size.width / 2 - double(middles[i].x);
+            turn.at<double>(1, 2) += size.height / 2 - double(middles[i].y);
+            cv::warpAffine(scene, view, turn, size, cv::INTER_CUBIC);
+            views.push_back(DibOfScene(view, 8, 255));
+        }
+        const cv::Mat result = SceneOfDib(Stitch(views).image, 255);
+        ASSERT_GT(result.cols, 600);
+        const auto placeOf = [&](const cv::Rect& part) {
+            cv::Mat scores;
+            cv::Point place;
+            cv::matchTemplate(result, scene(part), scores, cv::TM_CCOEFF_NORMED);
+            cv::minMaxLoc(scores, nullptr, nullptr, nullptr, &place);
+            return place;
+        };
+        const cv::Point across = placeOf({590, 450, 60, 60}) - placeOf({110, 110, 60, 60});
+        EXPECT_NEAR(across.x, 480, 1);
+        EXPECT_NEAR(across.y, 340, 1);
+    }
+}
+
 // What a camera sees of a wall when it is turned sideways by that angle.
 PackedDib TurnedView(const cv::Mat& wall, double angle)
 {
