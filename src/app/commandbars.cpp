@@ -204,8 +204,10 @@ void CommandBars::BuildToolBar(Shell& shell)
         if (const Command& command = m_table.Commands()[i]; command.toolbar > 0) {
             QAction* action = m_actions[i];
             const QMenu* menu = m_menus.value(command.menu);
-            if (menu && qobject_cast<QMenu*>(menu->parent())) action->setIconText(NameWithMenu(*action, *menu));
-            SetTip(*action);
+            if (menu && qobject_cast<QMenu*>(menu->parent())) {
+                action->setIconText(NameWithMenu(*action, *menu));
+                SetTip(*action);
+            }
             items.push_back({command.toolbar, [this, action] { AddButton(*m_toolbar, action); }});
         }
     for (const ToolWidget& row : m_table.ToolWidgets())

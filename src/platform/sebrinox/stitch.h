@@ -6,7 +6,8 @@
 #include <QPointF>
 
 // Joins overlapping images into one. Tiles, which differ by a shift, are put together pixel for pixel. Pictures of a
-// camera that was turned are projected, at the pixel pitch that they have in their middles.
+// slide that was also turned are turned back. Those of a camera that was turned are projected, at the pixel pitch that
+// they have in their middles.
 
 enum class StitchDirection { Horizontal, Vertical, None };
 enum class StitchProjection { Plane, Cylindrical, Spherical, Fisheye, Stereographic, Mercator, TransverseMercator };

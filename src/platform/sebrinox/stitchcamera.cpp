@@ -107,6 +107,5 @@ std::vector<StitchPiece> PlaceCameraViews(const MatchedViews& views, const Stitc
         pieces[index].source = views.joined[index];
     };
     ForEachItem(int(pieces.size()), progress, project, 0.55, 0.65);
-    if (std::ranges::any_of(pieces, [](const StitchPiece& piece) { return piece.pixels.empty(); })) return {};
     return pieces;
 }

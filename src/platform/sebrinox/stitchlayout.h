@@ -30,7 +30,7 @@ struct TileLayout {
 };
 TileLayout PlaceTiles(const std::vector<StitchSource>& sources, const StitchOptions& options, Progress& progress);
 
-// Empty unless a rotating camera explains that many of the images.
+// Empty unless a slide that was turned, or a camera, explains that many of the images.
 std::vector<StitchPiece> ProjectViews(const std::vector<StitchSource>& sources, const StitchOptions& options,
                                       size_t minCount, Progress& progress);
 

@@ -3,7 +3,6 @@
 #include "platform/sebrinox/series.h"
 #include "platform/sebrinox/stitchviews.h"
 
-#include <complex>
 #include <opencv2/imgproc.hpp>
 
 using cv::detail::MatchesInfo;
@@ -48,7 +47,7 @@ Complex SeenByPerspective(const MatchedViews& views, const MatchesInfo& pair, Co
 // Empty unless turns explain the matches as well as perspectives do, of which each has five numbers more to fit them.
 std::vector<Turn> FindTurns(const MatchedViews& views, const StitchOptions& options)
 {
-    constexpr double kAsWell = 1.4;
+    constexpr double kAsWell = 1.4, kTolerance = 3; // of the matcher, in pixels
     std::vector<Turn> turns;
     double flatErrors = 0, flatFreedom = 0, bentErrors = 0, bentFreedom = 0;
     for (const MatchesInfo& pair : views.pairs) {
@@ -58,12 +57,12 @@ std::vector<Turn> FindTurns(const MatchedViews& views, const StitchOptions& opti
         const Turn& turn = turns.emplace_back(FitTurn(pair, points));
         for (const auto& [inFrom, inTo] : points) {
             flatErrors += std::norm(turn.InTo(inFrom) - inTo);
-            bentErrors += std::norm(SeenByPerspective(views, pair, inFrom) - inTo);
+            bentErrors += std::min(std::norm(SeenByPerspective(views, pair, inFrom) - inTo), kTolerance * kTolerance);
         }
         flatFreedom += 2 * double(points.size()) - 3;
         bentFreedom += 2 * double(points.size()) - 8;
     }
-    const bool isFlat = flatErrors * bentFreedom <= kAsWell * kAsWell * bentErrors * flatFreedom;
+    const bool isFlat = bentFreedom > 0 && flatErrors * bentFreedom <= kAsWell * kAsWell * bentErrors * flatFreedom;
     return isFlat ? turns : std::vector<Turn>();
 }
 
@@ -135,6 +134,5 @@ std::vector<StitchPiece> PlaceSlideViews(const MatchedViews& views, const Stitch
         pieces[index].source = source;
     };
     ForEachItem(count, progress, place, 0.55, 0.65);
-    if (std::ranges::any_of(pieces, [](const StitchPiece& piece) { return piece.pixels.empty(); })) return {};
     return pieces;
 }

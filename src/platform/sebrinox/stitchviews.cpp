@@ -103,6 +103,10 @@ std::vector<StitchPiece> ProjectViews(const std::vector<StitchSource>& sources, 
     views.pairs = MatchAll(views.features, options, progress);
     views.joined = leaveBiggestComponent(views.features, views.pairs, float(options.panoramaConfidence) / 100);
     if (views.joined.size() < minCount) return {};
-    std::vector<StitchPiece> pieces = PlaceSlideViews(views, options, progress);
-    return pieces.empty() ? PlaceCameraViews(views, options, progress) : pieces;
+    for (const auto place : {PlaceSlideViews, PlaceCameraViews}) {
+        std::vector<StitchPiece> pieces = place(views, options, progress);
+        const auto hasPixels = [](const StitchPiece& piece) { return !piece.pixels.empty(); };
+        if (!pieces.empty() && std::ranges::all_of(pieces, hasPixels)) return pieces;
+    }
+    return {};
 }

@@ -179,6 +179,26 @@ PackedDib TurnedView(const cv::Mat& wall, double angle)
     return DibOfScene(view, 16, 65535);
 }
 
+// Of few marks, some pairs of pictures have only wrong matches.
+TEST(Stitch, AWrongMatchMakesNoSlideOfAPanorama)
+{
+    for (const int seed : {45, 226, 493}) {
+        SCOPED_TRACE(seed);
+        cv::RNG random(seed);
+        cv::Mat wall(280, 800, CV_32F, cv::Scalar(0.5));
+        for (int i = 0; i < 60; ++i)
+            cv::circle(wall, {random.uniform(0, 800), random.uniform(0, 280)}, random.uniform(2, 8),
+                       random.uniform(0., 1.), cv::FILLED);
+        cv::GaussianBlur(wall, wall, {}, 0.8);
+        std::vector<PackedDib> views;
+        for (const double angle : {0.5, 0.17, -0.17, -0.5})
+            views.push_back(TurnedView(wall, angle));
+        const PackedDib panorama = Stitch(views, {.panoramaConfidence = 40}).image;
+        EXPECT_NEAR(panorama.Width(), 570, 10);
+        EXPECT_NEAR(panorama.Height(), 201, 5);
+    }
+}
+
 class TurnedCamera : public testing::TestWithParam<int> {};
 
 // In the middle every projection shows the wall as it is: upright, unmirrored and at its size.
