@@ -89,7 +89,7 @@ PixelScale CommonPixelScale(const std::vector<PixelScale>& pixelScales)
     if (pixelScales.empty()) return {};
     const auto common = [&](double PixelScale::*number) {
         const double first = pixelScales.front().*number;
-        const auto isSame = [&](double other) { return qFuzzyCompare(first, other); }; // calculated in any way
+        const auto isSame = [&](double other) { return qFuzzyCompare(first, other); }; // but for the last bits
         return std::ranges::all_of(pixelScales, isSame, number) ? first : 0;
     };
     return {common(&PixelScale::scale), common(&PixelScale::sensorRatio)};

@@ -47,7 +47,8 @@ Complex SeenByPerspective(const MatchedViews& views, const MatchesInfo& pair, Co
 // Empty unless turns explain the matches as well as perspectives do, of which each has five numbers more to fit them.
 std::vector<Turn> FindTurns(const MatchedViews& views, const StitchOptions& options)
 {
-    constexpr double kAsWell = 1.4, kTolerance = 3; // of the matcher, in pixels
+    constexpr double kAsWell = 1.4;
+    constexpr double kTolerance = 3; // of the matcher, in pixels: the perspective of a pair may be wrong altogether
     std::vector<Turn> turns;
     double flatErrors = 0, flatFreedom = 0, bentErrors = 0, bentFreedom = 0;
     for (const MatchesInfo& pair : views.pairs) {
