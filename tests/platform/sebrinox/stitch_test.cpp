@@ -115,26 +115,6 @@ TEST(Stitch, LeavesOutWhatDoesNotBelong)
     EXPECT_FALSE(Stitch({tiny, tiny}).image);
 }
 
-// Then all matches can lead to the same point.
-TEST(Stitch, AMarkThatLooksLikeManyOthersIsNoOverlap)
-{
-    for (const int seed : {127, 446}) {
-        cv::RNG random(seed);
-        std::vector<PackedDib> views;
-        for (const int dots : {1, 20}) {
-            cv::Mat view(200, 320, CV_32F, cv::Scalar(0.5));
-            const auto point = [&] { return cv::Point(random.uniform(20, 300), random.uniform(20, 180)); };
-            for (int i = 0; i < dots; ++i)
-                cv::circle(view, point(), 4, 0.9, cv::FILLED);
-            for (int i = 0; i < 8; ++i)
-                cv::line(view, point(), point(), random.uniform(0., 0.4), 3);
-            cv::GaussianBlur(view, view, {}, 0.8);
-            views.push_back(DibOfScene(view, 8, 255));
-        }
-        EXPECT_FALSE(Stitch(views).image) << seed;
-    }
-}
-
 // Four views round a corner. The last two may lie the other way round, as after a telescope's meridian flip.
 TEST(Stitch, KeepsTheLengthsOnASlideThatWasMovedByHand)
 {
@@ -179,6 +159,11 @@ PackedDib TurnedView(const cv::Mat& wall, double angle)
     return DibOfScene(view, 16, 65535);
 }
 
+std::vector<PackedDib> FourTurnedViews(const cv::Mat& wall)
+{
+    return {TurnedView(wall, 0.5), TurnedView(wall, 0.17), TurnedView(wall, -0.17), TurnedView(wall, -0.5)};
+}
+
 // Of few marks, some pairs of pictures have only wrong matches.
 TEST(Stitch, AWrongMatchMakesNoSlideOfAPanorama)
 {
@@ -190,13 +175,28 @@ TEST(Stitch, AWrongMatchMakesNoSlideOfAPanorama)
             cv::circle(wall, {random.uniform(0, 800), random.uniform(0, 280)}, random.uniform(2, 8),
                        random.uniform(0., 1.), cv::FILLED);
         cv::GaussianBlur(wall, wall, {}, 0.8);
-        std::vector<PackedDib> views;
-        for (const double angle : {0.5, 0.17, -0.17, -0.5})
-            views.push_back(TurnedView(wall, angle));
-        const PackedDib panorama = Stitch(views, {.panoramaConfidence = 40}).image;
+        const PackedDib panorama = Stitch(FourTurnedViews(wall), {.panoramaConfidence = 40}).image;
         EXPECT_NEAR(panorama.Width(), 570, 10);
         EXPECT_NEAR(panorama.Height(), 201, 5);
     }
+}
+
+// Where marks are alike, all matches of a pair can lead to the same one. It then has no inliers.
+TEST(Stitch, JoinsTheOthersWhenAllMatchesOfAPairMeet)
+{
+    cv::RNG random(20646);
+    const auto point = [&](int width, int height) {
+        return cv::Point{random.uniform(0, width), random.uniform(0, height)};
+    };
+    cv::Mat wall(280, 800, CV_32F, cv::Scalar(0.5));
+    for (int i = 0; i < 60; ++i)
+        cv::circle(wall, point(800, 280), 4, 0.9, cv::FILLED);
+    for (int i = 0; i < 30; ++i) {
+        const cv::Point start = point(800, 280), way = point(80, 80) - cv::Point(40, 40);
+        cv::line(wall, start, start + way, random.uniform(0., 0.4), 3);
+    }
+    cv::GaussianBlur(wall, wall, {}, 0.8);
+    EXPECT_TRUE(Stitch(FourTurnedViews(wall), {.panoramaConfidence = 10}).image);
 }
 
 class TurnedCamera : public testing::TestWithParam<int> {};
