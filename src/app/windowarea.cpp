@@ -72,7 +72,6 @@ CWindowArea::CWindowArea(QWidget* startPage, QWidget* parent) : QStackedWidget(p
     m_area->setDocumentMode(true);
     m_area->setActivationOrder(QMdiArea::ActivationHistoryOrder); // after closing, the one before comes back
     m_area->setTabsClosable(true);
-    m_area->setTabsMovable(true);
     m_area->setFrameShape(QFrame::NoFrame);
     // All stay maximized: each change would make Qt take the keys from the dialog that is open.
     m_area->setOption(QMdiArea::DontMaximizeSubWindowOnActivation);

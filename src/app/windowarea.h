@@ -21,7 +21,7 @@ public:
     void CloseNow(ChildWindow* window); // without asking whether to save
     void ActivateNext(int step);        // 1 or -1, in the order of the tabs
     ChildWindow* Active() const { return m_active; }
-    QList<ChildWindow*> Windows() const;        // in opening order, or as the user has moved the tabs
+    QList<ChildWindow*> Windows() const;        // in opening order
     bool IsCovered(const QWidget* field) const; // its window is behind another one
 
 signals:

@@ -109,6 +109,23 @@ TEST_F(MainFrame, TabsTakeNoKeyFromTheNameOfAFile)
     EXPECT_EQ(tabs->tabText(0), u"Q&&A.png"_s);
 }
 
+// Qt would lose track of which window is in front, and Save would take another one's file.
+TEST_F(MainFrame, ADraggedTabHidesNoPictureBehindTheTitleOfAnother)
+{
+    for (const char* name : {"a.png", "b.png", "c.png", "d.png", "e.png"})
+        m_frame.OpenPath(MakeImage(QLatin1String(name)));
+    ASSERT_TRUE(HasWindows(5));
+    auto* tabs = m_frame.findChild<QMdiArea*>()->findChild<QTabBar*>();
+    const QPoint from = tabs->tabRect(4).center(), to = tabs->tabRect(1).center();
+    QTest::mousePress(tabs, Qt::LeftButton, {}, from);
+    for (QPoint at = from; at.x() > to.x(); at.rx() -= 5)
+        QTest::mouseMove(tabs, at);
+    QTest::mouseRelease(tabs, Qt::LeftButton, {}, to);
+    ASSERT_TRUE(m_frame.CloseWindow(m_frame.ActiveWindow()));
+    EXPECT_TRUE(WaitUntil([&] { return !m_frame.ActiveWindow()->visibleRegion().isEmpty(); }));
+    EXPECT_EQ(tabs->tabText(tabs->currentIndex()), QFileInfo(m_frame.ActiveWindow()->Path()).fileName());
+}
+
 TEST_F(MainFrame, TheMenuOfATabClosesWhatItSays)
 {
     for (const char* name : {"a.png", "b.png", "c.png", "d.png"})
