@@ -92,17 +92,21 @@ CWindowArea::~CWindowArea()
 
 void CWindowArea::Add(ChildWindow* window, bool activate)
 {
-    QMdiSubWindow* before = m_area->currentSubWindow();
+    QMdiSubWindow* before = m_active ? HolderOf(m_active) : nullptr;
+    QSignalBlocker quiet(m_area); // Qt brings each new window to the front at first
     auto* holder = new Holder(window, [this, window] {
         OnActivated();
         emit Closed(window);
     });
+    holder->setAttribute(Qt::WA_TransparentForMouseEvents, !activate); // or the pointer would leave the one in front
     m_area->addSubWindow(holder);
     setCurrentWidget(m_area);
     holder->setWindowState(Qt::WindowMaximized); // not showMaximized, for the same reason
     holder->show();
+    holder->setAttribute(Qt::WA_TransparentForMouseEvents, false);
     m_area->setActiveSubWindow(activate || !before ? holder : before);
-    OnActivated(); // Qt says nothing while the program is behind others
+    quiet.unblock();
+    OnActivated();
 }
 
 void CWindowArea::Activate(ChildWindow* window)

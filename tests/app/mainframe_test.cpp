@@ -3,6 +3,7 @@
 #include "app/mainwindow.h"
 #include "app/statusfields.h"
 #include "app/termination.h"
+#include "app/windowarea.h"
 #include "base/files.h"
 #include "capture/playbackframe.h"
 #include "capture/stilllabels.h"
@@ -29,6 +30,7 @@
 #include <QMenuBar>
 #include <QMessageBox>
 #include <QMimeData>
+#include <QSignalSpy>
 #include <QStatusBar>
 #include <QTabBar>
 #include <QTest>
@@ -762,6 +764,22 @@ TEST(Program, MayLoseItsDisplayBehindALastMessage)
     const MainWindow window(folder.path());
     EXPECT_TRUE(window.program->Exit());
     window.program->LeaveWindow(); // and Exit comes once more
+}
+
+// Its dialogs would go and come back, and miss what is typed there.
+TEST(WindowArea, TheWindowInFrontStaysThereWhenOneOpensBehind)
+{
+    CWindowArea area(new QWidget);
+    area.show();
+    auto* front = new ChildWindow(WindowKind::Image);
+    area.Add(front, true);
+    QTest::mouseMove(front, {1, 1});
+    QTest::mouseMove(front);
+    EXPECT_TRUE(WaitUntil([&] { return front->underMouse(); }));
+    const QSignalSpy changes(&area, &CWindowArea::ActiveChanged);
+    area.Add(new ChildWindow(WindowKind::Image), false);
+    EXPECT_EQ(changes.size(), 0);
+    EXPECT_TRUE(front->underMouse());
 }
 
 // It may change what a running series writes into its files.
