@@ -32,39 +32,46 @@ Turn FitTurn(const MatchesInfo& pair, const std::vector<PointPair>& points)
     return {pair.src_img_idx, pair.dst_img_idx, std::polar(1.0, std::arg(sum)), centre};
 }
 
-// Where the perspective that the matcher has found sees a point. It counts from the middles of the pictures.
-Complex SeenByPerspective(const MatchedViews& views, const MatchesInfo& pair, Complex inFrom)
+// The squared errors that matches keep if the camera was turned, at the focal length that suits them best.
+double ErrorsOfCamera(const std::vector<PointPair>& points, const cv::Size& fromSize, const cv::Size& toSize)
 {
-    const auto middleOf = [&](int image) {
-        const cv::Size size = views.features[image].img_size;
-        return Complex(size.width, size.height) / 2.0;
-    };
-    const Complex from = inFrom - middleOf(pair.src_img_idx);
-    const cv::Vec3d to = cv::Matx33d(pair.H) * cv::Vec3d(from.real(), from.imag(), 1);
-    return Complex(to[0], to[1]) / to[2] + middleOf(pair.dst_img_idx);
+    double least = std::numeric_limits<double>::infinity();
+    for (double focal = fromSize.width / 2.0; focal < 10 * fromSize.width; focal *= 1.2) {
+        const auto ray = [focal](Complex point, const cv::Size& size) {
+            return cv::normalize(cv::Vec3d(point.real() - size.width / 2.0, point.imag() - size.height / 2.0, focal));
+        };
+        cv::Matx33d products;
+        for (const auto& [inFrom, inTo] : points)
+            products += ray(inTo, toSize) * ray(inFrom, fromSize).t();
+        cv::Vec3d parts; // their sum is that of the cosines between the rays, after the best turn
+        cv::SVD::compute(products, parts, cv::SVD::NO_UV);
+        least = std::min(least, 2 * focal * focal * (double(points.size()) - cv::sum(parts)[0]));
+    }
+    return least;
 }
 
-// Empty unless turns explain the matches as well as perspectives do, of which each has five numbers more to fit them.
+// Empty unless turns explain all matches, and a turned camera doesn't explain them far better. They needn't do so to
+// the last tenth of a pixel: no lens stands quite upright above the slide, and most bend it a little.
 std::vector<Turn> FindTurns(const MatchedViews& views, const StitchOptions& options)
 {
-    constexpr double kAsWell = 1.4;
-    constexpr double kTolerance = 3; // of the matcher, in pixels: the perspective of a pair may be wrong altogether
+    constexpr double kFarBetter = 2;
+    constexpr double kTolerance = 6; // in pixels of the reduced copies; wrong matches are off by more
     std::vector<Turn> turns;
-    double flatErrors = 0, flatFreedom = 0, bentErrors = 0, bentFreedom = 0;
+    double slideErrors = 0, cameraErrors = 0;
     for (const MatchesInfo& pair : views.pairs) {
         if (pair.src_img_idx >= pair.dst_img_idx || pair.confidence < options.panoramaConfidence / 100.0) continue;
-        const std::vector<PointPair> points =
-            PointsOf(views.features[pair.src_img_idx], views.features[pair.dst_img_idx], pair);
+        const cv::detail::ImageFeatures& from = views.features[pair.src_img_idx];
+        const cv::detail::ImageFeatures& to = views.features[pair.dst_img_idx];
+        const std::vector<PointPair> points = PointsOf(from, to, pair);
         const Turn& turn = turns.emplace_back(FitTurn(pair, points));
-        for (const auto& [inFrom, inTo] : points) {
-            flatErrors += std::norm(turn.InTo(inFrom) - inTo);
-            bentErrors += std::min(std::norm(SeenByPerspective(views, pair, inFrom) - inTo), kTolerance * kTolerance);
-        }
-        flatFreedom += 2 * double(points.size()) - 3;
-        bentFreedom += 2 * double(points.size()) - 8;
+        double errors = 0;
+        for (const auto& [inFrom, inTo] : points)
+            errors += std::norm(turn.InTo(inFrom) - inTo);
+        if (errors > kTolerance * kTolerance * double(points.size())) return {};
+        slideErrors += errors;
+        cameraErrors += ErrorsOfCamera(points, from.img_size, to.img_size);
     }
-    const bool isFlat = bentFreedom > 0 && flatErrors * bentFreedom <= kAsWell * kAsWell * bentErrors * flatFreedom;
-    return isFlat ? turns : std::vector<Turn>();
+    return slideErrors <= kFarBetter * kFarBetter * cameraErrors ? turns : std::vector<Turn>();
 }
 
 // How each picture lies on the slide, against the first.

@@ -115,20 +115,31 @@ TEST(Stitch, LeavesOutWhatDoesNotBelong)
     EXPECT_FALSE(Stitch({tiny, tiny}).image);
 }
 
-// Four views round a corner. The last two may lie the other way round, as after a telescope's meridian flip.
+// Four views round a corner. The last two may lie the other way round, as after a telescope's meridian flip. The lens
+// may stand a little askew, and enlarge one side.
 TEST(Stitch, KeepsTheLengthsOnASlideThatWasMovedByHand)
 {
+    const struct {
+        const char* what;
+        std::array<double, 4> degrees;
+        double askew;
+    } rows[] = {{"by hand", {0, 1.5, -1, 2}, 0},
+                {"the other way round", {0, 0.2, 180, 179.6}, 0},
+                {"a lens askew", {0, 1.5, -1, 2}, 2e-5}};
     const cv::Mat scene = Blotches({760, 620}, 9);
     const cv::Size size(400, 320);
     const cv::Point2f middles[] = {{240, 200}, {510, 205}, {505, 410}, {235, 405}};
-    for (const std::array<double, 4>& degrees : {std::array{0., 1.5, -1., 2.}, {0., 0.2, 180., 179.6}}) {
-        SCOPED_TRACE(degrees[2]);
+    for (const auto& [what, degrees, askew] : rows) {
+        SCOPED_TRACE(what);
         std::vector<PackedDib> views;
         for (int i = 0; i < 4; ++i) {
-            cv::Mat view, turn = cv::getRotationMatrix2D(middles[i], degrees[i], 1);
-            turn.at<double>(0, 2) += size.width / 2 - double(middles[i].x);
-            turn.at<double>(1, 2) += size.height / 2 - double(middles[i].y);
-            cv::warpAffine(scene, view, turn, size, cv::INTER_CUBIC);
+            const cv::Matx23d turn = cv::getRotationMatrix2D(middles[i], degrees[i], 1);
+            const cv::Matx33d toMiddle(turn(0, 0), turn(0, 1), turn(0, 2) - middles[i].x, //
+                                       turn(1, 0), turn(1, 1), turn(1, 2) - middles[i].y, 0, 0, 1);
+            const cv::Matx33d lens(1, 0, 0, 0, 1, 0, askew, 0, 1);
+            const cv::Matx33d toCorner(1, 0, size.width / 2, 0, 1, size.height / 2, 0, 0, 1);
+            cv::Mat view;
+            cv::warpPerspective(scene, view, toCorner * lens * toMiddle, size, cv::INTER_CUBIC);
             views.push_back(DibOfScene(view, 8, 255));
         }
         const cv::Mat result = SceneOfDib(Stitch(views).image, 255);
