@@ -13,6 +13,7 @@
 #include "widgets/wheelfilter.h"
 
 #include <QApplication>
+#include <QComboBox>
 #include <QContextMenuEvent>
 #include <QMenu>
 #include <QScopedValueRollback>
@@ -132,6 +133,9 @@ CCameraPane::Group& CCameraPane::AddPanelGroup(const PanelRow& row)
     if (const auto known = m_groups.find(&row); known != m_groups.end()) return known->second;
     CCameraBaseDlg* panel = row.create(m_shell, m_camera, m_commands);
     m_wheel->Watch(*panel);
+    for (QWidget* control : panel->findChildren<QWidget*>()) // after a click, the next keys change none of them
+        if (qobject_cast<QAbstractButton*>(control) || qobject_cast<QComboBox*>(control))
+            control->setFocusPolicy(Qt::FocusPolicy(control->focusPolicy() & Qt::TabFocus));
     const CameraPaneGroup& kind = GroupOf(row.group);
     auto* box = new CPanelGroup(GroupTitle(row.title ? row.title : kind.title), ProgramIcon(kind.icon), widget());
     box->SetContent(panel);

@@ -274,6 +274,20 @@ TEST_F(PaneFixture, TheWheelScrollsInsteadOfChangingSettings)
     EXPECT_EQ(camera->get_Option(MechanicalShutter), 0);
 }
 
+// They may be meant for the picture, after the user has turned the wheel there.
+TEST_F(PaneFixture, TheKeysAfterAClickPressNoButton)
+{
+    camera->settings = {{FlipVertical, {{0, 1, 0}, 0}}};
+    Open();
+    Click("Flip");
+    ASSERT_TRUE(QTest::qWaitForWindowActive(pane.get()));
+    Click("Vertical");
+    EXPECT_EQ(camera->get_Option(FlipVertical), 1);
+    ASSERT_TRUE(QApplication::focusWidget());
+    QTest::keyClick(QApplication::focusWidget(), Qt::Key_Space);
+    EXPECT_EQ(camera->get_Option(FlipVertical), 1);
+}
+
 // What opens or closes moves the headings: the second press of a double click would meet another one.
 TEST_F(PaneFixture, AGroupOpensWhereItIsSeenAndADoubleClickReachesNoOther)
 {
