@@ -25,7 +25,7 @@ constexpr struct {
 } // namespace
 
 CTargetBox::CTargetBox(Shell& shell, LiveCamera& camera, QWidget* parent)
-    : ToolBarList(parent), m_shell(shell), m_camera(camera)
+    : SteadyList(parent), m_shell(shell), m_camera(camera)
 {
     setEditable(true);
     setInsertPolicy(NoInsert);
@@ -87,7 +87,7 @@ void CTargetBox::OnTyped()
         ShowNotice(m_shell, glossan_string("ids_targetinfits", {written}));
 }
 
-CImageTypeBox::CImageTypeBox(Shell& shell, LiveCamera& camera, QWidget* parent) : ToolBarList(parent)
+CImageTypeBox::CImageTypeBox(Shell& shell, LiveCamera& camera, QWidget* parent) : SteadyList(parent)
 {
     Profile& profile = shell.GetServices().profile;
     for (const auto& row : kImageTypes)

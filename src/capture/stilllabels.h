@@ -1,14 +1,14 @@
 #pragma once
 
 #include "view/shell.h"
-#include "widgets/toolbarlist.h"
+#include "widgets/steadylist.h"
 
 class LiveCamera;
 
 // The capture metadata that the astronomy edition takes from the main toolbar.
 
 // The target: one of the list in the preferences, or a name that is typed.
-class CTargetBox : public ToolBarList {
+class CTargetBox : public SteadyList {
     Q_OBJECT
 public:
     CTargetBox(Shell& shell, LiveCamera& camera, QWidget* parent = nullptr);
@@ -24,7 +24,7 @@ private:
 };
 
 // The frame type: light, or one of the calibration frames.
-class CImageTypeBox : public ToolBarList {
+class CImageTypeBox : public SteadyList {
     Q_OBJECT
 public:
     CImageTypeBox(Shell& shell, LiveCamera& camera, QWidget* parent = nullptr);

@@ -4,9 +4,9 @@
 #include "database/core/timerange.h"
 #include "platform/glossan/glossan.h"
 #include "widgets/numedit.h"
+#include "widgets/steadylist.h"
 #include "widgets/timefield.h"
 
-#include <QComboBox>
 #include <QLineEdit>
 
 using namespace Qt::StringLiterals;
@@ -26,7 +26,7 @@ QWidget* MakeDateEditor(ColumnKind kind, const QVariant& value, const QString& d
 
 QWidget* MakeBoolEditor(const QVariant& value)
 {
-    auto* editor = new QComboBox;
+    auto* editor = new SteadyList;
     editor->addItem(glossan_string("ids_true"), true);
     editor->addItem(glossan_string("ids_false"), false);
     editor->setCurrentIndex(value.isValid() ? editor->findData(value.toBool()) : -1);
@@ -46,7 +46,7 @@ int FindItem(const QStringList& items, ColumnKind kind, const QString& text)
 
 QWidget* MakeChoiceEditor(const ColumnConfig& column, const QString& text)
 {
-    auto* editor = new QComboBox;
+    auto* editor = new SteadyList;
     const QStringList items = SplitValueList(column.valueList);
     editor->addItems(items);
     editor->setCurrentIndex(FindItem(items, column.kind, text));

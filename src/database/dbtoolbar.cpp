@@ -3,6 +3,7 @@
 #include "base/failure.h"
 #include "platform/glossan/glossan.h"
 #include "widgets/icons.h"
+#include "widgets/steadylist.h"
 #include "widgets/timefield.h"
 
 #include <QComboBox>
@@ -24,7 +25,7 @@ QString FindHistoryName(int place)
 // As wide as that where there is room; the bar has to fit beside the camera pane of a small screen.
 QComboBox* MakeFindCombo(int width)
 {
-    auto* combo = new QComboBox;
+    auto* combo = new SteadyList;
     combo->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
     combo->setMinimumWidth(80); // the names of the built-in columns
     combo->setMaximumWidth(width);

@@ -798,6 +798,7 @@ TEST(ToolBars, TheWheelChangesNoList)
                                  false);
                 QApplication::sendEvent(list, &turn);
                 EXPECT_EQ(list->currentIndex(), 0) << qPrintable(list->toolTip());
+                EXPECT_NE(list->focusPolicy() & Qt::WheelFocus, Qt::WheelFocus) << "the next arrow key would change it";
             }
         EXPECT_GE(lists, 3);
     }

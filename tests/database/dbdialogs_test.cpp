@@ -253,6 +253,14 @@ TEST_F(DbDialogs, RecordDialogStartsWithDefaultsAndWhatWasEnteredLast)
     EXPECT_EQ(enteredIn(second), QVariantList({u"abc"_s, false, 7, {}, u"red"_s}));
 }
 
+TEST_F(DbDialogs, TheWheelChangesNoRecord)
+{
+    const std::unique_ptr<QWidget> list(MakeCellEditor(m_colour, u"red"_s, {}));
+    QWheelEvent turn({5, 5}, list->mapToGlobal(QPointF(5, 5)), {}, {0, -120}, {}, {}, Qt::NoScrollPhase, false);
+    QApplication::sendEvent(list.get(), &turn);
+    EXPECT_EQ(GetEditorValue(*list, m_colour.kind), u"red"_s);
+}
+
 TEST_F(DbDialogs, RecordDialogHasRoomForTheTallestField)
 {
     const auto restore = qScopeGuard([] { qApp->setStyleSheet({}); });

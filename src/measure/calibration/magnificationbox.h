@@ -1,13 +1,13 @@
 #pragma once
 
 #include "measure/units/calibration.h"
-#include "widgets/toolbarlist.h"
+#include "widgets/steadylist.h"
 
 class CScopeView;
 class Shell;
 
 // A choice on the toolbar that follows the calibration and the image in front. The keys stay with the image, too.
-class CToolBarChoice : public ToolBarList {
+class CToolBarChoice : public SteadyList {
     Q_OBJECT
 protected:
     CToolBarChoice(Shell& shell, Calibration& calibration, const char* tip); // "ids_" key

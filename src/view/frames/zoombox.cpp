@@ -14,7 +14,7 @@ QString PercentText(int percent)
 }
 } // namespace
 
-ZoomBox::ZoomBox(Shell& shell, QWidget* parent) : ToolBarList(parent), m_front(shell.GetFrontView())
+ZoomBox::ZoomBox(Shell& shell, QWidget* parent) : SteadyList(parent), m_front(shell.GetFrontView())
 {
     setEditable(true);
     setInsertPolicy(NoInsert);

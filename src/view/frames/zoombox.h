@@ -1,10 +1,10 @@
 #pragma once
 
 #include "view/shell.h"
-#include "widgets/toolbarlist.h"
+#include "widgets/steadylist.h"
 
 // The zoom of the image in front, on the toolbar: to read, to type or to choose.
-class ZoomBox : public ToolBarList {
+class ZoomBox : public SteadyList {
     Q_OBJECT
 public:
     explicit ZoomBox(Shell& shell, QWidget* parent = nullptr);
