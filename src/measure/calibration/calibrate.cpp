@@ -42,7 +42,7 @@ QDialog* CalibrateLive(Shell& shell, const LiveCamera& camera, CScopeView& view,
                                           : glossan_string("ids_videozoomint", {QString::number(zoom.Percent())});
     if (zoom.num < zoom.den && !AskYesNo(shell.Window(), question, DefaultAnswer::No)) return nullptr;
     CloseCalibrationDialogs(shell);
-    auto* dialog = new CCalibrateDlg(shell.Window(), view, units, shell.GetServices().profile, std::move(target));
+    auto* dialog = new CCalibrateDlg(shell, view, units, std::move(target));
     // The line means nothing on the picture of another camera, or on one that lies otherwise.
     QObject::connect(&view.Source(), &ImageSource::Restarted, dialog, &QDialog::reject);
     QObject::connect(&view.Source(), &ImageSource::Moved, dialog, &QDialog::reject);

@@ -6,6 +6,7 @@
 #include "platform/glossan/glossan.h"
 #include "view/save/saverun.h"
 #include "view/scopeview.h"
+#include "view/shell.h"
 #include "widgets/dialogs.h"
 #include "widgets/icons.h"
 #include "widgets/numedit.h"
@@ -39,11 +40,11 @@ QLabel* MakeIllustration(int height)
 
 } // namespace
 
-CCalibrateDlg::CCalibrateDlg(QWidget* parent, CScopeView& view, const UnitTable& units, Profile& profile,
-                             CalibrationTarget target)
-    : QDialog(parent), m_view(view), m_units(units), m_profile(profile), m_target(std::move(target)),
-      m_layer(view.AddLayer<CalibrationLayer>(view)), m_magnification(MakeMagnificationCombo(m_target.name)),
-      m_length(MakeRealNumberEdit()), m_unit(new CUnitCombo(units)), m_pixels(new QLabel), m_resolution(new QLabel),
+CCalibrateDlg::CCalibrateDlg(Shell& shell, CScopeView& view, const UnitTable& units, CalibrationTarget target)
+    : QDialog(shell.Window()), m_shell(shell), m_view(view), m_units(units), m_profile(shell.GetServices().profile),
+      m_target(std::move(target)), m_layer(view.AddLayer<CalibrationLayer>(view)),
+      m_magnification(MakeMagnificationCombo(m_target.name)), m_length(MakeRealNumberEdit()),
+      m_unit(new CUnitCombo(units)), m_pixels(new QLabel), m_resolution(new QLabel),
       m_endPoint(new QPushButton(u"End Point"_s)), m_apply(new QPushButton(u"&Apply"_s))
 {
     setWindowTitle(u"Calibrate"_s);
@@ -53,6 +54,7 @@ CCalibrateDlg::CCalibrateDlg(QWidget* parent, CScopeView& view, const UnitTable&
     glossan_dialog(this, "IDD_CALIBRATE");
 
     connect(&view.Source(), &ImageSource::Closed, this, &QObject::deleteLater);
+    connect(&shell.GetFrontView(), &FrontView::Changed, this, &CCalibrateDlg::UpdateResolution);
     connect(m_layer, &CalibrationLayer::LineChanged, this, &CCalibrateDlg::UpdateResolution);
     connect(m_layer, &CalibrationLayer::Placed, this, [this] { // what is typed next is its length
         activateWindow();
@@ -137,7 +139,8 @@ StillImage* CCalibrateDlg::Still() const
 CCalibrateDlg::Resolution CCalibrateDlg::ComputeResolution() const
 {
     double length = 0;
-    if (!m_unit->Unit() || !TextToNumber(m_length->text(), &length)) return {};
+    if (m_shell.GetFrontView().Get() != &m_view || !m_unit->Unit() || !TextToNumber(m_length->text(), &length))
+        return {};
     if (m_layer->Line().isNull() && length > 0) return {0, "ids_calibratedlgtoobig"}; // the length is, for no pixels
     const double resolution = m_layer->Line().length() / length * m_unit->Unit()->factor;
     const char* error = ResolutionError(resolution);

@@ -11,6 +11,7 @@ class QLabel;
 class CNumEdit;
 class QComboBox;
 class QPushButton;
+class Shell;
 class StillImage;
 
 // What a calibration is made for: a new one, which the user names, or something that has a name already.
@@ -24,8 +25,7 @@ struct CalibrationTarget {
 class CCalibrateDlg : public QDialog {
     Q_OBJECT
 public:
-    CCalibrateDlg(QWidget* parent, CScopeView& view, const UnitTable& units, Profile& profile,
-                  CalibrationTarget target);
+    CCalibrateDlg(Shell& shell, CScopeView& view, const UnitTable& units, CalibrationTarget target);
     ~CCalibrateDlg() override;
     void accept() override;
 
@@ -37,12 +37,13 @@ private:
     void AddRows();
     void AddEndPointMenu();
     void OnEndPoint(EndPointStyle style);
-    StillImage* Still() const; // the still image, if it can have a scale of its own; else null
-    Resolution ComputeResolution() const;
+    StillImage* Still() const;            // the still image, if it can have a scale of its own; else null
+    Resolution ComputeResolution() const; // none while another picture is in front: its scale can't be seen there
     void UpdateResolution();
     QString FormatResult() const; // the line's label
     void OnApply();
 
+    Shell& m_shell;
     CScopeView& m_view;
     const UnitTable m_units;
     Profile& m_profile;

@@ -141,6 +141,10 @@ TEST_F(CalibrationPanes, APictureKnowsTheNameOfItsCalibration)
     Start(kCalibrate);
     auto& dialog = *Find<CCalibrateDlg>();
     QTest::keyClicks(dialog.findChild<CNumEdit*>(), u"100"_s);
+    for (CScopeView* front : {static_cast<CScopeView*>(nullptr), view}) {
+        shell.GetFrontView().Set(front);
+        EXPECT_EQ(ButtonOf(dialog, u"Apply"_s)->isEnabled(), front == view) << "what it changes couldn't be seen";
+    }
     ButtonOf(dialog, u"Apply"_s)->click();
     const double scale = view->Still()->Scale();
     EXPECT_GT(scale, 0);
