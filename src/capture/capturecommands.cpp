@@ -17,6 +17,7 @@
 #include "view/save/saverun.h"
 #include "view/scopeview.h"
 #include "view/settings.h"
+#include "widgets/opendialogs.h"
 
 namespace {
 
@@ -29,13 +30,15 @@ void SnapFromPreview(Shell& shell, CScopeView& view, const ImageToSave& picture,
     }
     // A zoom that only follows the window's size is no choice of the user's, and a separate still is much larger.
     const bool keepsZoom = !view.IsZoomFitting() && !isSeparateStill;
+    // A late still must not come between a dialog and the image that it works on.
+    const bool comesToFront = shell.GetServices().profile.Get(ViewSettings::kFocusNew) && !IsDialogOpen();
     const CScopeView* opened =
         shell.OpenImageWindow({.image = picture.image,
                                .info = picture.info,
                                .scale = picture.scale,
                                .zoom = keepsZoom ? std::optional(view.CurrentZoom()) : std::nullopt,
                                .centre = view.Selection() ? std::nullopt : std::optional(view.ShownCentre()),
-                               .activate = shell.GetServices().profile.Get(ViewSettings::kFocusNew)});
+                               .activate = comesToFront});
     view.NotifyPictureOpened(picture.info, *opened);
 }
 

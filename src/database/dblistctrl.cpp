@@ -3,6 +3,7 @@
 #include "database/celleditor.h"
 #include "platform/glossan/glossan.h"
 #include "widgets/messages.h"
+#include "widgets/opendialogs.h"
 #include "widgets/plaintexts.h"
 #include "widgets/timefield.h"
 
@@ -594,8 +595,8 @@ void CDbListCtrl::ForgetDeleted(const std::set<int>& recordIds)
 bool CDbListCtrl::OnEditorEvent(QEvent& event)
 {
     // Not when the focus goes to the editor's own list, calendar or menu, to another program, or to a dialog.
-    const bool comesBack = QApplication::activePopupWidget() || QApplication::activeModalWidget();
-    if (event.type() == QEvent::FocusOut && !comesBack && MovesInWindow(static_cast<QFocusEvent&>(event))) EndEdit();
+    if (event.type() == QEvent::FocusOut && !IsDialogOpen() && MovesInWindow(static_cast<QFocusEvent&>(event)))
+        EndEdit();
     if (event.type() != QEvent::KeyPress) return false;
     const int key = static_cast<QKeyEvent&>(event).key();
     if (key == Qt::Key_Tab || key == Qt::Key_Backtab) return EditNext(key == Qt::Key_Tab), true;

@@ -120,8 +120,11 @@ TEST(Stills, AreTakenAsTheUserWantsThem)
         if (row.asks) {
             EXPECT_EQ(program.camera->asked[0].size, row.size);
             EXPECT_FALSE(program.Capture()) << "one at a time";
+            QDialog dialog;
+            dialog.open();
             program.camera->SendStill(128, 96);
             EXPECT_TRUE(WaitUntil([&] { return program.Captured() != nullptr; }));
+            EXPECT_EQ(program.shell.ActiveWindow()->View(), program.Live()) << "the dialog's image would be hidden";
         }
         ASSERT_TRUE(program.Captured());
         EXPECT_EQ(program.Captured()->Size(), row.captured);
