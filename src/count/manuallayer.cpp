@@ -34,11 +34,19 @@ bool ManualCountLayer::MousePress(const LayerMouse& mouse)
     return true;
 }
 
+// It means one cell, though the hand may have moved a little in between.
+bool ManualCountLayer::MouseDoubleClick(const LayerMouse& mouse)
+{
+    return (TakesClicks() && !m_tool->erase && mouse.button == Qt::LeftButton) || MousePress(mouse);
+}
+
 void ManualCountLayer::AddMark(QPointF image)
 {
     const QPoint pixel = PixelOf(image);
-    if (QRect(QPoint(), m_view.Source().Size()).contains(pixel))
-        classes[size_t(m_tool->currentClass)].marks.push_back(QPointF(pixel) + QPointF(0.5, 0.5));
+    const QPointF mark = QPointF(pixel) + QPointF(0.5, 0.5);
+    std::vector<QPointF>& marks = classes[size_t(m_tool->currentClass)].marks;
+    const bool isNew = std::ranges::find(marks, mark) == marks.end(); // a second one there couldn't be seen
+    if (isNew && QRect(QPoint(), m_view.Source().Size()).contains(pixel)) marks.push_back(mark);
 }
 
 void ManualCountLayer::EraseMark(QPointF client)

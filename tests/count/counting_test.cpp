@@ -547,6 +547,10 @@ TEST_F(CountingTest, ManualMarksStayWithTheirImage)
         Click(pixel);
     AddClass();
     Click({90, 50});
+    Click({90, 50}); // nobody would see a second mark
+    const QPointF moved = At({92, 50});
+    QMouseEvent second(QEvent::MouseButtonDblClick, moved, moved, Qt::LeftButton, Qt::LeftButton, {});
+    QApplication::sendEvent(Front().view->viewport(), &second);
     EXPECT_EQ(ShownAt({90, 50}), QColor(Qt::green));
     PressButton(*ManualDialog(), "erase");
     Click({90, 52});
