@@ -21,6 +21,7 @@
 #include "widgets/progressdlg.h"
 
 #include <QFileInfo>
+#include <QImageReader>
 #include <QSessionManager>
 #include <QStandardPaths>
 #include <clocale>
@@ -139,6 +140,7 @@ std::optional<int> CApp::InitInstance()
     const QString product = m_edition->branding.app;
     const bool astronomy = m_edition->features.astronomy;
     QApplication::setApplicationDisplayName(product);
+    QImageReader::setAllocationLimit(2048); // megabytes: also for what other programs copy
     QApplication::setDesktopFileName(QFileInfo(m_module).fileName());
     QApplication::setWindowIcon(ProgramIcon(astronomy ? "orvalen-astro" : "orvalen"));
 

@@ -2,7 +2,6 @@
 
 #include <QBuffer>
 #include <QImageReader>
-#include <mutex>
 
 namespace {
 
@@ -20,9 +19,6 @@ QSize DrawingSize(const QSize& size)
 // Rare formats are left to Qt. It finds out itself what it has before it.
 Codec::Decoded Decode(std::span<const uint8_t> bytes, Progress*)
 {
-    static std::once_flag once;
-    std::call_once(once, [] { QImageReader::setAllocationLimit(2048); }); // megabytes
-
     QByteArray source = QByteArray::fromRawData(reinterpret_cast<const char*>(bytes.data()), qsizetype(bytes.size()));
     QBuffer buffer(&source);
     buffer.open(QIODevice::ReadOnly);
