@@ -202,7 +202,9 @@ void CProfileDlg::UpdateProfile()
                     this, [this] { ShowMessage(this, glossan_string("ids_lptips")); }, Qt::QueuedConnection);
             return;
         }
-        m_graph->SetData(SampleProfileLine(*m_view, *m_line));
+        const GraphData profile = SampleProfileLine(*m_view, *m_line);
+        m_sampledView = m_view;
+        m_graph->SetData(profile); // which enables Record
         if (m_graph->HasData()) m_tipPending = false;
         AppendRecord();
     });
@@ -218,7 +220,7 @@ void CProfileDlg::UpdateToolbarState()
     const bool recordsThis = m_recordFile && m_view && m_recordView == m_view;
     m_excel->setEnabled(m_graph->HasData());
     m_export->setEnabled(m_graph->HasData());
-    m_record->setEnabled(m_recordFile ? recordsThis : m_graph->HasData() && IsMoving());
+    m_record->setEnabled(m_recordFile ? recordsThis : m_graph->HasData() && IsMoving() && m_sampledView == m_view);
     m_record->setChecked(recordsThis);
     m_statistics->setChecked(m_graph->GetShowStatistics());
 }
@@ -235,7 +237,7 @@ void CProfileDlg::OpenPicture()
 
 QString CProfileDlg::PathBesideImage(const QString& extension)
 {
-    return ExportPath(m_view ? m_shell.WindowOf(m_view) : nullptr, extension);
+    return ExportPath(m_sampledView ? m_shell.WindowOf(m_sampledView) : nullptr, extension);
 }
 
 QString CProfileDlg::AskPath(const FileType& type)

@@ -46,7 +46,7 @@ private:
     Shell& m_shell;
     CGraphBase* m_graph;
     QAction *m_excel, *m_export, *m_record, *m_statistics;
-    QPointer<CScopeView> m_view;
+    QPointer<CScopeView> m_view, m_sampledView;
     QList<QMetaObject::Connection> m_viewChanges;
     std::optional<ProfileLine> m_line; // that was sampled last
     bool m_tipPending = true;

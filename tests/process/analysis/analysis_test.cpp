@@ -167,6 +167,7 @@ TEST_F(Analysis, ExportsAreProposedBesideTheImage)
         dialog.reject();
     });
     CProfileDlg& profile = ShowProfile(view);
+    OpenStill(Row(8, {50, 60})).Still()->SetPath(shell.Folder() + u"/without line.png"_s);
     for (const char* button : {"ids_export", "ids_exportexcel", "ids_saveas"})
         Button(profile, button).trigger();
     QStringList expected;
