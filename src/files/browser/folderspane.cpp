@@ -189,8 +189,7 @@ bool CFoldersPane::eventFilter(QObject*, QEvent* event)
     Guarded([this] {
         for (QAction* action : {m_browseSaved, m_openSaved})
             action->setToolTip(action->text() + u' ' + AutoSaveFolder(false));
-        m_openRecorded->setToolTip(m_openRecorded->text() + u' ' +
-                                   m_shell.GetNaming().GetSaveFolder(u"Record"_s, false));
+        m_openRecorded->setToolTip(m_openRecorded->text() + u' ' + m_shell.GetNaming().GetRecordFolder(false));
     });
     return false;
 }
