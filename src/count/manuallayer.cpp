@@ -34,19 +34,18 @@ bool ManualCountLayer::MousePress(const LayerMouse& mouse)
     return true;
 }
 
-// It means one cell, though the hand may have moved a little in between.
-bool ManualCountLayer::MouseDoubleClick(const LayerMouse& mouse)
-{
-    return (TakesClicks() && !m_tool->erase && mouse.button == Qt::LeftButton) || MousePress(mouse);
-}
-
+// A second mark on top of another, as by a double click, couldn't be seen, and the count would be too high.
 void ManualCountLayer::AddMark(QPointF image)
 {
+    constexpr double kNear = 3; // on the screen: the hand moves a little between two clicks
     const QPoint pixel = PixelOf(image);
     const QPointF mark = QPointF(pixel) + QPointF(0.5, 0.5);
     std::vector<QPointF>& marks = classes[size_t(m_tool->currentClass)].marks;
-    const bool isNew = std::ranges::find(marks, mark) == marks.end(); // a second one there couldn't be seen
-    if (isNew && QRect(QPoint(), m_view.Source().Size()).contains(pixel)) marks.push_back(mark);
+    const auto covers = [&mark, map = m_view.Map()](QPointF other) {
+        return QLineF(MarkCentre(other, map), MarkCentre(mark, map)).length() < kNear;
+    };
+    if (QRect(QPoint(), m_view.Source().Size()).contains(pixel) && std::ranges::none_of(marks, covers))
+        marks.push_back(mark);
 }
 
 void ManualCountLayer::EraseMark(QPointF client)

@@ -29,7 +29,7 @@ public:
 
     void Paint(QPainter& painter, const ViewMap& map, const ExportOptions* saved) override;
     bool MousePress(const LayerMouse& mouse) override;
-    bool MouseDoubleClick(const LayerMouse& mouse) override;
+    bool MouseDoubleClick(const LayerMouse& mouse) override { return MousePress(mouse); }
     std::optional<QCursor> Cursor(const LayerMouse& mouse) override;
     void OnImageMoved(const QTransform& moved) override;
     bool MayEdit() const override { return !IsAttached(); }

@@ -543,18 +543,15 @@ TEST_F(CountingTest, ManualMarksStayWithTheirImage)
     EXPECT_FALSE(Start(kAuto));
     const CountManualClasses& classes = view->FindLayer<ManualCountLayer>()->classes;
     AddClass();
-    for (QPoint pixel : {QPoint(90, 50), {91, 50}, {-9, 50}})
+    for (QPoint pixel : {QPoint(90, 50), {94, 50}, {-9, 50}})
         Click(pixel);
     AddClass();
     Click({90, 50});
-    Click({90, 50}); // nobody would see a second mark
-    const QPointF moved = At({92, 50});
-    QMouseEvent second(QEvent::MouseButtonDblClick, moved, moved, Qt::LeftButton, Qt::LeftButton, {});
-    QApplication::sendEvent(Front().view->viewport(), &second);
+    QTest::mouseDClick(Front().view->viewport(), Qt::LeftButton, {}, At({91, 51})); // nobody would see more marks
     EXPECT_EQ(ShownAt({90, 50}), QColor(Qt::green));
     PressButton(*ManualDialog(), "erase");
     Click({90, 52});
-    EXPECT_EQ(classes[0].marks, std::vector{QPointF(91.5, 50.5)});
+    EXPECT_EQ(classes[0].marks, std::vector{QPointF(94.5, 50.5)});
     EXPECT_EQ(ManualDialog()->findChild<CCountListCtrl*>()->topLevelItem(2)->text(3), u"2");
 
     const CountManualClasses& fresh = Open(Specimen())->FindLayer<ManualCountLayer>()->classes;
