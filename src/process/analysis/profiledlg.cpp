@@ -202,9 +202,9 @@ void CProfileDlg::UpdateProfile()
                     this, [this] { ShowMessage(this, glossan_string("ids_lptips")); }, Qt::QueuedConnection);
             return;
         }
-        const GraphData profile = SampleProfileLine(*m_view, *m_line);
+        m_graph->SetData(SampleProfileLine(*m_view, *m_line));
         m_sampledView = m_view;
-        m_graph->SetData(profile); // which enables Record
+        UpdateToolbarState();
         if (m_graph->HasData()) m_tipPending = false;
         AppendRecord();
     });

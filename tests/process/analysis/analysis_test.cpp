@@ -279,8 +279,14 @@ TEST_F(Analysis, ProfileRecordsEachFrameOfItsOwnView)
 {
     PluggedCamera& camera = OpenLive();
     DrawLine(*liveView, {0, 0}, {9, 0});
-    CProfileDlg& dialog = ShowProfile(*liveView);
+    DocOf(*liveView).Selection().Clear();
+    CScopeView& still = OpenStill(Noise(40, 40, 8));
+    DrawLine(still, {0, 0}, {9, 0});
+    CProfileDlg& dialog = ShowProfile(still);
     QAction& record = Button(dialog, "ids_mexport");
+    shell.GetFrontView().Set(liveView.get());
+    EXPECT_FALSE(record.isEnabled()) << "it would begin with the curve of the still";
+    DocOf(*liveView).Selection().SelectAll();
     const QString path = SaveWith(dialog, "ids_mexport", u"record.txt"_s);
     camera.SendFrame(9);
     ASSERT_TRUE(WaitUntil([&] { return ReadWholeFile(path).endsWith(",9\r\n"); }));
