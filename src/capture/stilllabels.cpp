@@ -42,9 +42,19 @@ CTargetBox::CTargetBox(Shell& shell, LiveCamera& camera, QWidget* parent)
     connect(&shell.Events(), &ShellEvents::PreferencesChanged, this, &CTargetBox::Fill);
     connect(this, &QComboBox::activated, this, &CTargetBox::OnTyped);
     connect(lineEdit(), &QLineEdit::editingFinished, this, &CTargetBox::OnTyped);
-    connect(lineEdit(), &QLineEdit::returnPressed, this, [this] {
-        if (CScopeView* view = m_shell.GetFrontView().Get()) view->setFocus();
-    });
+    connect(lineEdit(), &QLineEdit::returnPressed, this, &CTargetBox::GiveKeysBack);
+}
+
+void CTargetBox::hidePopup()
+{
+    SteadyList::hidePopup();
+    GiveKeysBack();
+}
+
+// The next keys are meant for the picture, and would change the target of the next files.
+void CTargetBox::GiveKeysBack()
+{
+    if (CScopeView* view = m_shell.GetFrontView().Get(); view && hasFocus()) view->setFocus();
 }
 
 void CTargetBox::Fill()
@@ -93,6 +103,7 @@ CImageTypeBox::CImageTypeBox(Shell& shell, LiveCamera& camera, QWidget* parent) 
     for (const auto& row : kImageTypes)
         addItem(glossan_string(row.textKey), QLatin1String(row.type));
     setToolTip(glossan_string("ids_fitsimagetype"));
+    setFocusPolicy(Qt::TabFocus); // after a choice, too, the keys stay with the picture
     setCurrentIndex(std::max(0, findData(profile.Get(CaptureSettings::kImageType))));
     connect(this, &QComboBox::currentIndexChanged, this,
             [this, &profile] { profile.Set(CaptureSettings::kImageType, currentData().toString()); });

@@ -13,7 +13,11 @@ class CTargetBox : public SteadyList {
 public:
     CTargetBox(Shell& shell, LiveCamera& camera, QWidget* parent = nullptr);
 
+protected:
+    void hidePopup() override;
+
 private:
+    void GiveKeysBack();
     void Fill();
     void ShowTarget();
     void TakeTarget();

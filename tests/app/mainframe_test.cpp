@@ -804,6 +804,27 @@ TEST(ToolBars, TheWheelChangesNoList)
     }
 }
 
+// They would change what the next files say.
+TEST(ToolBars, TheKeysGoBackToThePictureAfterAChoice)
+{
+    const QTemporaryDir folder;
+    const MainWindow window(folder.path(), true);
+    window.frame->resize(1200, 600); // has room for the whole toolbar
+    window.frame->show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(window.frame));
+    const CScopeView* view = window.frame->OpenImageWindow({.image = PackedDib(8, 8, 24), .unsaved = false});
+    for (QComboBox* list : {static_cast<QComboBox*>(window.frame->findChild<CTargetBox*>()),
+                            static_cast<QComboBox*>(window.frame->findChild<CImageTypeBox*>())}) {
+        const QPoint arrow(list->width() - 5, list->height() / 2);
+        QTest::mouseClick(list, Qt::LeftButton, {}, arrow);
+        ASSERT_TRUE(WaitUntil([&] { return list->view()->isVisible(); }));
+        QTest::keyClick(list->view(), Qt::Key_Down);
+        QTest::keyClick(list->view(), Qt::Key_Return);
+        EXPECT_TRUE(WaitUntil([&] { return view->hasFocus(); })) << list->toolTip().toStdString();
+        EXPECT_GE(list->currentIndex(), 0);
+    }
+}
+
 TEST(Program, RowsHaveUniqueNumbersAndMenusAndIconsThatExist)
 {
     for (const bool astronomy : {false, true}) {
