@@ -77,14 +77,16 @@ void LiveWindow::OnOpened()
     m_clock.start(kStatusPeriodMs);
     m_thermometer.start(2000);
     UpdateTemperatureIndicator();
-    if (m_frame) { // it showed another camera
+    const bool comesToFront = !IsDialogOpen(); // it would hide the image that the dialog works on
+    if (m_frame) {                             // it showed another camera
         m_frame->ShowCameraName();
         m_frame->Live().Freeze(false);
         m_frame->View()->ZoomToFit();
-        return m_shell.Activate(m_frame);
+        if (comesToFront) m_shell.Activate(m_frame);
+        return;
     }
     m_frame = new CVideoFrame(m_shell, m_camera);
-    m_shell.CreateChildFrame(m_frame);
+    m_shell.CreateChildFrame(m_frame, comesToFront);
 }
 
 void LiveWindow::OnClosed()

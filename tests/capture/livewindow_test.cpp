@@ -162,6 +162,12 @@ TEST(LiveWindow, WaitsForOpenDialogs)
     EXPECT_NE(program.Window(), nullptr);
     dialog.close();
     EXPECT_TRUE(WaitUntil([&] { return !program.Window(); }));
+
+    program.shell.OpenImageWindow({.image = PackedDib(8, 8, 8), .unsaved = false});
+    dialog.open(); // while another camera opens
+    program.Open();
+    EXPECT_EQ(program.shell.Windows().size(), 2);
+    EXPECT_EQ(program.shell.ActiveWindow(), program.Window()) << "the dialog's image would be hidden";
 }
 
 TEST(LiveWindow, CapturesWhatItShows)
