@@ -106,8 +106,8 @@ CMainFrame::CMainFrame(Services& services, Naming& naming, const CommandTable& c
     connect(m_area, &CWindowArea::Closed, this, &CMainFrame::UncoverPane);
     connect(m_area, &CWindowArea::TabMenuRequested, this, &CMainFrame::ShowTabMenu);
     // Behind the tab of another pane, a field would keep the keys, and change what can't be seen.
-    connect(this, &QMainWindow::tabifiedDockWidgetActivated, this, [this] {
-        if (m_area->Active() && m_panes.IsCovered(focusWidget())) m_area->Active()->setFocus();
+    connect(this, &QMainWindow::tabifiedDockWidgetActivated, this, [this](QDockWidget* front) {
+        if (m_panes.IsCovered(focusWidget())) front->setFocus();
     });
     connect(m_bars, &CommandBars::Triggered, this, &CMainFrame::UpdateCommandUi);
     connect(QGuiApplication::clipboard(), &QClipboard::dataChanged, this, &CMainFrame::UpdateCommandUi);
@@ -276,7 +276,6 @@ void CMainFrame::OpenFromOutside(const QStringList& files)
 bool CMainFrame::focusNextPrevChild(bool next)
 {
     QWidget* const start = focusWidget() ? focusWidget() : this;
-    if (!start->isEnabled()) return false; // it has become grey: the next keys aren't meant for its neighbour
     const auto step = next ? &QWidget::nextInFocusChain : &QWidget::previousInFocusChain;
     for (QWidget* field = (start->*step)(); field != start; field = (field->*step)()) {
         if (field->window() != this || !TakesTab(*field) || m_area->IsCovered(field) || m_panes.IsCovered(field))

@@ -45,7 +45,7 @@ void OrderTabs(QWidget& first, const QLayout& boxes)
         QWidget* box = boxes.itemAt(i)->widget();
         QWidgetList chain;
         for (QWidget* next = box->nextInFocusChain(); next != box; next = next->nextInFocusChain())
-            if (box->isAncestorOf(next) && (next->focusPolicy() & Qt::TabFocus) && !next->focusProxy()) chain << next;
+            if (box->isAncestorOf(next) && next->focusPolicy() && !next->focusProxy()) chain << next;
         for (QWidget* next : chain)
             QWidget::setTabOrder(std::exchange(last, next), next);
     }

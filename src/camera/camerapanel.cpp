@@ -5,6 +5,16 @@
 CCameraBaseDlg::CCameraBaseDlg(Shell& shell, LiveCamera& camera, QWidget* parent)
     : QWidget(parent), m_shell(shell), m_camera(camera)
 {
+    setFocusPolicy(Qt::ClickFocus); // the Tab key goes on from the panel that was clicked
+}
+
+// The keys of a control that becomes grey aren't meant for its neighbour.
+bool CCameraBaseDlg::focusNextPrevChild(bool next)
+{
+    const QWidget* control = focusWidget();
+    if (!control || control->isEnabled()) return QWidget::focusNextPrevChild(next);
+    setFocus();
+    return true;
 }
 
 void CCameraBaseDlg::Lock(QWidget& control, bool locked, bool isAvailable)

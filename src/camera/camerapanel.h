@@ -46,6 +46,8 @@ protected:
     // anyway.
     static void Lock(QWidget& control, bool locked, bool isAvailable = true);
 
+    bool focusNextPrevChild(bool next) override;
+
 private:
     friend class CCameraPane;
     Shell& m_shell;

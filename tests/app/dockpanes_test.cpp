@@ -107,21 +107,19 @@ TEST(DockPanes, ThePropertiesComeForwardForANewObjectOnDemand)
     EXPECT_TRUE(WaitUntil([&] { return desk.IsInFront(kProperties); }));
 }
 
-// They would change what the user isn't looking at.
-TEST(DockPanes, KeysLeaveAFieldThatIsCoveredOrGrey)
+TEST(DockPanes, AFieldBehindATabThatTheUserClickedLosesTheKeys)
 {
     const QTemporaryDir folder;
     Desk desk(folder.path());
     ASSERT_TRUE(QTest::qWaitForWindowActive(desk.frame));
     auto* list = desk.Pane(kLayers).findChild<QTreeWidget*>();
-    const std::function<void()> ends[] = {[&] { desk.Pane(kProperties).raise(); }, [&] { list->setEnabled(false); }};
-    for (const auto& end : ends) {
+    for (const bool isClicked : {false, true}) {
         desk.Pane(kLayers).raise();
-        ASSERT_TRUE(WaitUntil([&] { return desk.IsInFront(kLayers); }));
         list->setFocus();
         ASSERT_TRUE(list->hasFocus());
-        end();
-        EXPECT_FALSE(desk.Pane(kLayers).isAncestorOf(QApplication::focusWidget()));
+        isClicked ? desk.Pane(kProperties).raise() : desk.frame->ShowPane(kProperties);
+        ASSERT_TRUE(WaitUntil([&] { return desk.IsInFront(kProperties); }));
+        EXPECT_NE(list->hasFocus(), isClicked);
     }
 }
 

@@ -283,9 +283,16 @@ TEST_F(PaneFixture, TheKeysAfterAClickPressNoButton)
     ASSERT_TRUE(QTest::qWaitForWindowActive(pane.get()));
     Click("Vertical");
     EXPECT_EQ(camera->get_Option(FlipVertical), 1);
-    ASSERT_TRUE(QApplication::focusWidget());
+    const QWidget* panel = Find<QAbstractButton>("Vertical")->parentWidget();
+    ASSERT_EQ(QApplication::focusWidget(), panel);
     QTest::keyClick(QApplication::focusWidget(), Qt::Key_Space);
     EXPECT_EQ(camera->get_Option(FlipVertical), 1);
+
+    QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
+    QWidget* first = QApplication::focusWidget();
+    EXPECT_TRUE(first != panel && panel->isAncestorOf(first)) << "the Tab key goes on from there";
+    first->setEnabled(false);
+    EXPECT_EQ(QApplication::focusWidget(), panel) << "its neighbour may do something else";
 }
 
 // What opens or closes moves the headings: the second press of a double click would meet another one.
