@@ -767,7 +767,7 @@ TEST(Program, MayLoseItsDisplayBehindALastMessage)
 }
 
 // Its dialogs would go and come back, and miss what is typed there.
-TEST(WindowArea, TheWindowInFrontStaysThereWhenOneOpensBehind)
+TEST(WindowArea, TheWindowInFrontStaysThereWhenOthersOpenBehind)
 {
     CWindowArea area(new QWidget);
     area.show();
@@ -777,9 +777,13 @@ TEST(WindowArea, TheWindowInFrontStaysThereWhenOneOpensBehind)
     QTest::mouseMove(front);
     EXPECT_TRUE(WaitUntil([&] { return front->underMouse(); }));
     const QSignalSpy changes(&area, &CWindowArea::ActiveChanged);
-    area.Add(new ChildWindow(WindowKind::Image), false);
+    ChildWindow* last = nullptr;
+    for (int i = 0; i < 3; ++i)
+        area.Add(last = new ChildWindow(WindowKind::Image), false);
     EXPECT_EQ(changes.size(), 0);
-    EXPECT_TRUE(front->underMouse());
+    EXPECT_TRUE(front->underMouse() && !front->visibleRegion().isEmpty());
+    area.CloseNow(front);
+    EXPECT_EQ(area.Active(), last);
 }
 
 // It may change what a running series writes into its files.
