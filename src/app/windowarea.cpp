@@ -62,6 +62,14 @@ ChildWindow* ChildOf(QMdiSubWindow* holder)
 {
     return holder ? static_cast<Holder*>(holder)->Child() : nullptr;
 }
+
+// Keeps a field from hearing that it is without the keys for a moment: it would take what is half typed.
+struct FocusFilter : QObject {
+    bool eventFilter(QObject*, QEvent* event) override
+    {
+        return event->type() == QEvent::FocusOut || event->type() == QEvent::FocusIn;
+    }
+};
 } // namespace
 
 CWindowArea::CWindowArea(QWidget* startPage, QWidget* parent) : QStackedWidget(parent), m_area(new QMdiArea)
@@ -92,19 +100,23 @@ CWindowArea::~CWindowArea()
 
 void CWindowArea::Add(ChildWindow* window, bool activate)
 {
-    QMdiSubWindow* before = m_active ? HolderOf(m_active) : nullptr;
-    QSignalBlocker quiet(m_area); // Qt brings each new window to the front at first
+    QMdiSubWindow* before = !activate && m_active ? HolderOf(m_active) : nullptr;
+    QSignalBlocker quiet(m_area); // Qt brings each new window to the front at first, and gives it the keys
+    FocusFilter typing;
+    QWidget* const field = before ? QWidget::window()->focusWidget() : nullptr;
+    if (field) field->installEventFilter(&typing);
     auto* holder = new Holder(window, [this, window] {
         OnActivated();
         emit Closed(window);
     });
-    holder->setAttribute(Qt::WA_TransparentForMouseEvents, !activate); // or the pointer would leave the one in front
+    holder->setAttribute(Qt::WA_TransparentForMouseEvents, before); // or the pointer would leave the one in front
     m_area->addSubWindow(holder);
     setCurrentWidget(m_area);
     holder->setWindowState(Qt::WindowMaximized); // not showMaximized, for the same reason
     holder->show();
     holder->setAttribute(Qt::WA_TransparentForMouseEvents, false);
-    m_area->setActiveSubWindow(activate || !before ? holder : before);
+    m_area->setActiveSubWindow(before ? before : holder);
+    if (field) field->setFocus();
     quiet.unblock();
     OnActivated();
 }

@@ -766,21 +766,30 @@ TEST(Program, MayLoseItsDisplayBehindALastMessage)
     window.program->LeaveWindow(); // and Exit comes once more
 }
 
-// Its dialogs would go and come back, and miss what is typed there.
+// Its dialogs would go and come back, and half of what is being typed would be taken.
 TEST(WindowArea, TheWindowInFrontStaysThereWhenOthersOpenBehind)
 {
+    QWidget frame;
+    QVBoxLayout layout(&frame);
     CWindowArea area(new QWidget);
-    area.show();
+    QLineEdit field;
+    layout.addWidget(&area);
+    layout.addWidget(&field);
+    frame.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&frame));
     auto* front = new ChildWindow(WindowKind::Image);
     area.Add(front, true);
     QTest::mouseMove(front, {1, 1});
     QTest::mouseMove(front);
     EXPECT_TRUE(WaitUntil([&] { return front->underMouse(); }));
-    const QSignalSpy changes(&area, &CWindowArea::ActiveChanged);
+    field.setFocus();
+    QTest::keyClick(&field, Qt::Key_1);
+    const QSignalSpy changes(&area, &CWindowArea::ActiveChanged), typed(&field, &QLineEdit::editingFinished);
     ChildWindow* last = nullptr;
     for (int i = 0; i < 3; ++i)
         area.Add(last = new ChildWindow(WindowKind::Image), false);
     EXPECT_EQ(changes.size(), 0);
+    EXPECT_TRUE(typed.isEmpty() && field.hasFocus());
     EXPECT_TRUE(front->underMouse() && !front->visibleRegion().isEmpty());
     area.CloseNow(front);
     EXPECT_EQ(area.Active(), last);
