@@ -8,12 +8,13 @@ CCameraBaseDlg::CCameraBaseDlg(Shell& shell, LiveCamera& camera, QWidget* parent
     setFocusPolicy(Qt::ClickFocus); // the Tab key goes on from the panel that was clicked
 }
 
-// The keys of a control that becomes grey aren't meant for its neighbour.
+// Of the keys of a control that becomes grey, only Tab is meant for its neighbour.
 bool CCameraBaseDlg::focusNextPrevChild(bool next)
 {
-    const QWidget* control = focusWidget();
+    QWidget* control = focusWidget();
     if (!control || control->isEnabled()) return QWidget::focusNextPrevChild(next);
     setFocus();
+    setTabOrder(control, this);
     return true;
 }
 

@@ -10,6 +10,7 @@
 #include "view/save/save.h"
 #include "view/scopeview.h"
 
+#include <QAbstractItemView>
 #include <QLineEdit>
 #include <QSignalBlocker>
 
@@ -47,8 +48,9 @@ CTargetBox::CTargetBox(Shell& shell, LiveCamera& camera, QWidget* parent)
 
 void CTargetBox::hidePopup()
 {
+    const bool wasOpen = view()->isVisible(); // Qt also calls this when the window goes
     SteadyList::hidePopup();
-    GiveKeysBack();
+    if (wasOpen) GiveKeysBack();
 }
 
 // The next keys are meant for the picture, and would change the target of the next files.

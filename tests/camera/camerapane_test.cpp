@@ -283,16 +283,18 @@ TEST_F(PaneFixture, TheKeysAfterAClickPressNoButton)
     ASSERT_TRUE(QTest::qWaitForWindowActive(pane.get()));
     Click("Vertical");
     EXPECT_EQ(camera->get_Option(FlipVertical), 1);
-    const QWidget* panel = Find<QAbstractButton>("Vertical")->parentWidget();
+    auto* vertical = Find<QAbstractButton>("Vertical");
+    const QWidget* panel = vertical->parentWidget();
     ASSERT_EQ(QApplication::focusWidget(), panel);
     QTest::keyClick(QApplication::focusWidget(), Qt::Key_Space);
     EXPECT_EQ(camera->get_Option(FlipVertical), 1);
 
     QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
-    QWidget* first = QApplication::focusWidget();
-    EXPECT_TRUE(first != panel && panel->isAncestorOf(first)) << "the Tab key goes on from there";
-    first->setEnabled(false);
+    EXPECT_EQ(QApplication::focusWidget(), vertical) << "the Tab key goes on from there";
+    vertical->setEnabled(false);
     EXPECT_EQ(QApplication::focusWidget(), panel) << "its neighbour may do something else";
+    QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
+    EXPECT_TRUE(Find<QAbstractButton>("Rotate")->hasFocus()) << "the next one, below it";
 }
 
 // What opens or closes moves the headings: the second press of a double click would meet another one.
