@@ -63,7 +63,7 @@ std::vector<CameraParams> EstimateCameras(const MatchedViews& views, const Stitc
         adjuster = std::make_unique<BundleAdjusterReproj>();
         adjuster->setRefinementMask((cv::Mat_<uchar>(3, 3) << 1, 0, 0, 0, 0, 0, 0, 0, 0)); // only the focal length
     }
-    adjuster->setConfThresh(options.panoramaConfidence / 100.0);
+    adjuster->setConfThresh(options.panoramaConfidence / 100.0 - 1e-6); // it leaves out pairs that just reach it
     adjuster->setTermCriteria({cv::TermCriteria::COUNT | cv::TermCriteria::EPS, 100, 1e-8});
     if (!(*adjuster)(views.features, pairs, cameras)) return {};
     if (!std::ranges::all_of(cameras, [](const CameraParams& camera) { return camera.focal > 1; })) return {};

@@ -12,13 +12,12 @@ namespace {
 struct Turn {
     int from, to;
     Complex by;
-    PointPair centre; // of the matches
-
-    Complex InTo(Complex inFrom) const { return by * (inFrom - centre.inFrom) + centre.inTo; }
+    std::vector<PointPair> points; // the matches
+    PointPair centre;              // of them
 };
 
 // With the least squares.
-Turn FitTurn(const MatchesInfo& pair, const std::vector<PointPair>& points)
+Turn FitTurn(const MatchesInfo& pair, std::vector<PointPair> points)
 {
     const double count = double(points.size());
     PointPair centre;
@@ -29,7 +28,7 @@ Turn FitTurn(const MatchesInfo& pair, const std::vector<PointPair>& points)
     Complex sum;
     for (const auto& [inFrom, inTo] : points)
         sum += std::conj(inFrom - centre.inFrom) * (inTo - centre.inTo);
-    return {pair.src_img_idx, pair.dst_img_idx, std::polar(1.0, std::arg(sum)), centre};
+    return {pair.src_img_idx, pair.dst_img_idx, std::polar(1.0, std::arg(sum)), std::move(points), centre};
 }
 
 // The squared errors that matches keep if the camera was turned, at the focal length that suits them best.
@@ -50,28 +49,15 @@ double ErrorsOfCamera(const std::vector<PointPair>& points, const cv::Size& from
     return least;
 }
 
-// Empty unless turns explain all matches, and a turned camera doesn't explain them far better. They needn't do so to
-// the last tenth of a pixel: no lens stands quite upright above the slide, and most bend it a little.
 std::vector<Turn> FindTurns(const MatchedViews& views, const StitchOptions& options)
 {
-    constexpr double kFarBetter = 2;
-    constexpr double kTolerance = 6; // in pixels of the reduced copies; wrong matches are off by more
     std::vector<Turn> turns;
-    double slideErrors = 0, cameraErrors = 0;
     for (const MatchesInfo& pair : views.pairs) {
         if (pair.src_img_idx >= pair.dst_img_idx || pair.confidence < options.panoramaConfidence / 100.0) continue;
-        const cv::detail::ImageFeatures& from = views.features[pair.src_img_idx];
-        const cv::detail::ImageFeatures& to = views.features[pair.dst_img_idx];
-        const std::vector<PointPair> points = PointsOf(from, to, pair);
-        const Turn& turn = turns.emplace_back(FitTurn(pair, points));
-        double errors = 0;
-        for (const auto& [inFrom, inTo] : points)
-            errors += std::norm(turn.InTo(inFrom) - inTo);
-        if (errors > kTolerance * kTolerance * double(points.size())) return {};
-        slideErrors += errors;
-        cameraErrors += ErrorsOfCamera(points, from.img_size, to.img_size);
+        turns.push_back(
+            FitTurn(pair, PointsOf(views.features[pair.src_img_idx], views.features[pair.dst_img_idx], pair)));
     }
-    return slideErrors <= kFarBetter * kFarBetter * cameraErrors ? turns : std::vector<Turn>();
+    return turns;
 }
 
 // How each picture lies on the slide, against the first.
@@ -94,6 +80,26 @@ std::vector<Complex> TurnsOnSlide(int count, const std::vector<Turn>& turns)
     for (int index = 0; index < count; ++index)
         onSlide[index] *= std::polar(1.0, shares[index] - shares.front());
     return onSlide;
+}
+
+// Whether the places explain all matches, and a turned camera doesn't explain them far better. They needn't do so to
+// the last tenth of a pixel: no lens stands quite upright above the slide, and most bend it a little.
+bool IsSlide(const MatchedViews& views, const std::vector<Turn>& turns,
+             const std::function<Complex(int, Complex)>& placed)
+{
+    constexpr double kFarBetter = 2;
+    constexpr double kTolerance = 6; // in pixels of the reduced copies; wrong matches are off by more
+    double slideErrors = 0, cameraErrors = 0;
+    for (const Turn& turn : turns) {
+        double errors = 0;
+        for (const auto& [inFrom, inTo] : turn.points)
+            errors += std::norm((placed(turn.from, inFrom) - placed(turn.to, inTo)) / views.enlargement);
+        if (errors > kTolerance * kTolerance * double(turn.points.size())) return false;
+        slideErrors += errors;
+        cameraErrors +=
+            ErrorsOfCamera(turn.points, views.features[turn.from].img_size, views.features[turn.to].img_size);
+    }
+    return slideErrors <= kFarBetter * kFarBetter * cameraErrors;
 }
 
 // Without pixels where that is too large for OpenCV.
@@ -134,6 +140,8 @@ std::vector<StitchPiece> PlaceSlideViews(const MatchedViews& views, const Stitch
         down.push_back({turn.from, turn.to, shift.imag(), 1});
     }
     const std::vector<double> x = SolveDifferences(count, across, 1e-9), y = SolveDifferences(count, down, 1e-9);
+    const auto placed = [&](int index, Complex inCopy) { return Complex(x[index], y[index]) + turned(index, inCopy); };
+    if (!IsSlide(views, turns, placed)) return {};
     std::vector<StitchPiece> pieces(count);
     const auto place = [&](int index) {
         const int source = views.joined[index];

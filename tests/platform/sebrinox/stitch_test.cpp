@@ -115,8 +115,22 @@ TEST(Stitch, LeavesOutWhatDoesNotBelong)
     EXPECT_FALSE(Stitch({tiny, tiny}).image);
 }
 
-// Four views round a corner. The last two may lie the other way round, as after a telescope's meridian flip. The lens
-// may stand a little askew, and enlarge one side.
+// What a microscope sees of a slide that was pushed and turned by hand, through a lens that may stand a little askew,
+// and enlarge one side.
+PackedDib SlideView(const cv::Mat& slide, cv::Point2f middle, double degrees, double askew)
+{
+    const cv::Size size(400, 320);
+    const cv::Matx23d turn = cv::getRotationMatrix2D(middle, degrees, 1);
+    const cv::Matx33d toMiddle(turn(0, 0), turn(0, 1), turn(0, 2) - middle.x, //
+                               turn(1, 0), turn(1, 1), turn(1, 2) - middle.y, 0, 0, 1);
+    const cv::Matx33d lens(1, 0, 0, 0, 1, 0, askew, 0, 1);
+    const cv::Matx33d toCorner(1, 0, size.width / 2, 0, 1, size.height / 2, 0, 0, 1);
+    cv::Mat view;
+    cv::warpPerspective(slide, view, toCorner * lens * toMiddle, size, cv::INTER_CUBIC);
+    return DibOfScene(view, 8, 255);
+}
+
+// Four views round a corner. The last two may lie the other way round, as after a telescope's meridian flip.
 TEST(Stitch, KeepsTheLengthsOnASlideThatWasMovedByHand)
 {
     const struct {
@@ -127,21 +141,12 @@ TEST(Stitch, KeepsTheLengthsOnASlideThatWasMovedByHand)
                 {"the other way round", {0, 0.2, 180, 179.6}, 0},
                 {"a lens askew", {0, 1.5, -1, 2}, 2e-5}};
     const cv::Mat scene = Blotches({760, 620}, 9);
-    const cv::Size size(400, 320);
     const cv::Point2f middles[] = {{240, 200}, {510, 205}, {505, 410}, {235, 405}};
     for (const auto& [what, degrees, askew] : rows) {
         SCOPED_TRACE(what);
         std::vector<PackedDib> views;
-        for (int i = 0; i < 4; ++i) {
-            const cv::Matx23d turn = cv::getRotationMatrix2D(middles[i], degrees[i], 1);
-            const cv::Matx33d toMiddle(turn(0, 0), turn(0, 1), turn(0, 2) - middles[i].x, //
-                                       turn(1, 0), turn(1, 1), turn(1, 2) - middles[i].y, 0, 0, 1);
-            const cv::Matx33d lens(1, 0, 0, 0, 1, 0, askew, 0, 1);
-            const cv::Matx33d toCorner(1, 0, size.width / 2, 0, 1, size.height / 2, 0, 0, 1);
-            cv::Mat view;
-            cv::warpPerspective(scene, view, toCorner * lens * toMiddle, size, cv::INTER_CUBIC);
-            views.push_back(DibOfScene(view, 8, 255));
-        }
+        for (size_t i = 0; i < degrees.size(); ++i)
+            views.push_back(SlideView(scene, middles[i], degrees[i], askew));
         const cv::Mat result = SceneOfDib(Stitch(views).image, 255);
         ASSERT_GT(result.cols, 600);
         const auto placeOf = [&](const cv::Rect& part) {
@@ -155,6 +160,17 @@ TEST(Stitch, KeepsTheLengthsOnASlideThatWasMovedByHand)
         EXPECT_NEAR(across.x, 480, 1);
         EXPECT_NEAR(across.y, 340, 1);
     }
+}
+
+// The ends of this slide look alike.
+TEST(Stitch, ARepeatedPartLaysNoPictureOnAnother)
+{
+    const cv::Mat scene = Blotches({1200, 400}, 10);
+    scene({40, 40, 180, 320}).copyTo(scene({980, 40, 180, 320}));
+    std::vector<PackedDib> views;
+    for (int i = 0; i < 4; ++i)
+        views.push_back(SlideView(scene, {float(215 + 255 * i), 200}, i % 2 ? 1.5 : -1, 2e-5));
+    EXPECT_FALSE(Stitch(views).image) << "rather none than a wrong one";
 }
 
 // What a camera sees of a wall when it is turned sideways by that angle.
