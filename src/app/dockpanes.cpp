@@ -51,7 +51,6 @@ void DockPanes::Show(int id)
     pane.dock->show(); // a hidden one has no neighbours
     for (QDockWidget* neighbour : m_window.tabifiedDockWidgets(pane.dock))
         if (IsInFront(neighbour)) pane.covered = neighbour;
-    const QSignalBlocker quiet(m_window); // the keys stay in a list whose selection brings it forward
     pane.dock->raise();
 }
 

@@ -2,13 +2,15 @@
 
 #include "platform/glossan/glossan.h"
 
+#include <QFocusEvent>
+
 CCameraBaseDlg::CCameraBaseDlg(Shell& shell, LiveCamera& camera, QWidget* parent)
     : QWidget(parent), m_shell(shell), m_camera(camera)
 {
-    setFocusPolicy(Qt::ClickFocus); // the Tab key goes on from the panel that was clicked
+    setFocusPolicy(Qt::ClickFocus); // it has the keys after a click, and does nothing with them
 }
 
-// Of the keys of a control that becomes grey, only Tab is meant for its neighbour.
+// Qt would give the keys of a control that becomes grey to the next one, which they would change.
 bool CCameraBaseDlg::focusNextPrevChild(bool next)
 {
     QWidget* control = focusWidget();
@@ -16,6 +18,14 @@ bool CCameraBaseDlg::focusNextPrevChild(bool next)
     setFocus();
     setTabOrder(control, this);
     return true;
+}
+
+// The Tab key goes on behind the control that was clicked.
+void CCameraBaseDlg::focusInEvent(QFocusEvent* event)
+{
+    QWidget* control = childAt(mapFromGlobal(QCursor::pos()));
+    if (event->reason() == Qt::MouseFocusReason && control && (control->focusPolicy() & Qt::TabFocus))
+        setTabOrder(control, this);
 }
 
 void CCameraBaseDlg::Lock(QWidget& control, bool locked, bool isAvailable)

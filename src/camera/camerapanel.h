@@ -47,6 +47,7 @@ protected:
     static void Lock(QWidget& control, bool locked, bool isAvailable = true);
 
     bool focusNextPrevChild(bool next) override;
+    void focusInEvent(QFocusEvent* event) override;
 
 private:
     friend class CCameraPane;

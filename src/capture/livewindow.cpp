@@ -77,16 +77,18 @@ void LiveWindow::OnOpened()
     m_clock.start(kStatusPeriodMs);
     m_thermometer.start(2000);
     UpdateTemperatureIndicator();
-    const bool comesToFront = !IsDialogOpen(); // it would hide the image that the dialog works on
-    if (m_frame) {                             // it showed another camera
+    if (m_frame) { // it showed another camera
         m_frame->ShowCameraName();
         m_frame->Live().Freeze(false);
         m_frame->View()->ZoomToFit();
-        if (comesToFront) m_shell.Activate(m_frame);
-        return;
+    } else {
+        m_frame = new CVideoFrame(m_shell, m_camera);
+        m_shell.CreateChildFrame(m_frame, !IsDialogOpen());
     }
-    m_frame = new CVideoFrame(m_shell, m_camera);
-    m_shell.CreateChildFrame(m_frame, comesToFront);
+    WhenNoDialogIsOpen(m_frame, [this] { // before, it would hide the image that the dialog works on
+        if (m_frame) m_shell.Activate(m_frame);
+        return true;
+    });
 }
 
 void LiveWindow::OnClosed()

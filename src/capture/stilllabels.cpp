@@ -10,9 +10,9 @@
 #include "view/save/save.h"
 #include "view/scopeview.h"
 
-#include <QAbstractItemView>
 #include <QLineEdit>
 #include <QSignalBlocker>
+#include <QTimer>
 
 namespace {
 
@@ -48,15 +48,16 @@ CTargetBox::CTargetBox(Shell& shell, LiveCamera& camera, QWidget* parent)
 
 void CTargetBox::hidePopup()
 {
-    const bool wasOpen = view()->isVisible(); // Qt also calls this when the window goes
     SteadyList::hidePopup();
-    if (wasOpen) GiveKeysBack();
+    // Only a choice follows at once. Without one, a name may be typed now.
+    const auto choice = connect(this, &QComboBox::activated, this, &CTargetBox::GiveKeysBack);
+    QTimer::singleShot(0, this, [choice] { disconnect(choice); });
 }
 
 // The next keys are meant for the picture, and would change the target of the next files.
 void CTargetBox::GiveKeysBack()
 {
-    if (CScopeView* view = m_shell.GetFrontView().Get(); view && hasFocus()) view->setFocus();
+    if (CScopeView* view = m_shell.GetFrontView().Get(); view && window()->focusWidget() == this) view->setFocus();
 }
 
 void CTargetBox::Fill()

@@ -37,13 +37,12 @@ bool ManualCountLayer::MousePress(const LayerMouse& mouse)
 // A second mark on top of another, as by a double click, couldn't be seen, and the count would be too high.
 void ManualCountLayer::AddMark(QPointF image)
 {
-    constexpr double kNear = 3; // on the screen: the hand moves a little between two clicks
     const QPoint pixel = PixelOf(image);
     const QPointF mark = QPointF(pixel) + QPointF(0.5, 0.5);
     std::vector<QPointF>& marks = classes[size_t(m_tool->currentClass)].marks;
-    const auto covers = [&mark, map = m_view.Map()](QPointF other) {
-        return QLineF(MarkCentre(other, map), MarkCentre(mark, map)).length() < kNear;
-    };
+    // Between two clicks the hand moves a little: on the screen, and perhaps into the next pixel of the image.
+    const double nearest = std::max(3 / m_view.Map().scale, 2.0);
+    const auto covers = [&](QPointF other) { return QLineF(other, mark).length() < nearest; };
     if (QRect(QPoint(), m_view.Source().Size()).contains(pixel) && std::ranges::none_of(marks, covers))
         marks.push_back(mark);
 }

@@ -3,7 +3,7 @@
 #include <QComboBox>
 #include <QWheelEvent>
 
-// A list that the wheel leaves as it is, so that nobody changes it by accident. It turns what lies behind.
+// A list that the wheel leaves as it is, so that nobody changes it by accident. The wheel scrolls what lies behind.
 class SteadyList : public QComboBox {
 public:
     explicit SteadyList(QWidget* parent = nullptr) : QComboBox(parent) { setFocusPolicy(Qt::StrongFocus); }

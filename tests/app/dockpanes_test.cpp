@@ -107,20 +107,37 @@ TEST(DockPanes, ThePropertiesComeForwardForANewObjectOnDemand)
     EXPECT_TRUE(WaitUntil([&] { return desk.IsInFront(kProperties); }));
 }
 
-TEST(DockPanes, AFieldBehindATabThatTheUserClickedLosesTheKeys)
+TEST(DockPanes, AFieldThatIsCoveredLosesTheKeys)
 {
     const QTemporaryDir folder;
     Desk desk(folder.path());
     ASSERT_TRUE(QTest::qWaitForWindowActive(desk.frame));
-    auto* list = desk.Pane(kLayers).findChild<QTreeWidget*>();
-    for (const bool isClicked : {false, true}) {
-        desk.Pane(kLayers).raise();
-        list->setFocus();
-        ASSERT_TRUE(list->hasFocus());
-        isClicked ? desk.Pane(kProperties).raise() : desk.frame->ShowPane(kProperties);
-        ASSERT_TRUE(WaitUntil([&] { return desk.IsInFront(kProperties); }));
-        EXPECT_NE(list->hasFocus(), isClicked);
-    }
+    desk.Pane(kLayers).raise();
+    auto* layers = desk.Pane(kLayers).findChild<QTreeWidget*>();
+    layers->setFocus();
+    ASSERT_TRUE(layers->hasFocus());
+    desk.Pane(kProperties).raise(); // as by its tab
+    EXPECT_TRUE(desk.Pane(kProperties).hasFocus());
+}
+
+TEST(DockPanes, AListKeepsTheKeysWhenItsSelectionBringsThePropertiesForward)
+{
+    const QTemporaryDir folder;
+    Desk desk(folder.path());
+    ASSERT_TRUE(QTest::qWaitForWindowActive(desk.frame));
+    desk.BeginLine();
+    desk.EndLine();
+    desk.frame->tabifyDockWidget(&desk.Pane(kProperties), &desk.Pane(kList));
+    desk.Pane(kList).raise();
+    ASSERT_TRUE(WaitUntil([&] { return desk.IsInFront(kList); }));
+    desk.GetServices().profile.Set(BoolSetting{"Settings", "AutoMeasurePane"}, true);
+    auto* list = desk.Pane(kList).findChild<QAbstractItemView*>();
+    list->setFocus();
+    CMeasureSelection& selection = desk.view->FindLayer<MeasureLayer>()->Document().Selection();
+    selection.Clear();
+    selection.SelectAll();
+    EXPECT_TRUE(WaitUntil([&] { return desk.IsInFront(kProperties); }));
+    EXPECT_TRUE(list->hasFocus());
 }
 
 TEST(DockPanes, OneThatIsTickedComesInFrontOfItsNeighbours)

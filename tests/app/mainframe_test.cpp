@@ -826,14 +826,21 @@ TEST(ToolBars, TheKeysGoBackToThePictureAfterAChoice)
     window.frame->show();
     ASSERT_TRUE(QTest::qWaitForWindowActive(window.frame));
     const CScopeView* view = window.frame->OpenImageWindow({.image = PackedDib(8, 8, 24), .unsaved = false});
-    for (QComboBox* list : {static_cast<QComboBox*>(window.frame->findChild<CTargetBox*>()),
-                            static_cast<QComboBox*>(window.frame->findChild<CImageTypeBox*>())}) {
-        const QPoint arrow(list->width() - 5, list->height() / 2);
-        QTest::mouseClick(list, Qt::LeftButton, {}, arrow);
-        ASSERT_TRUE(WaitUntil([&] { return list->view()->isVisible(); }));
+    const auto open = [](QComboBox& list) {
+        QTest::mouseClick(&list, Qt::LeftButton, {}, {list.width() - 5, list.height() / 2});
+        EXPECT_TRUE(WaitUntil([&] { return list.view()->isVisible(); }));
+    };
+    auto* target = window.frame->findChild<CTargetBox*>();
+    open(*target);
+    QTest::keyClick(target->view(), Qt::Key_Escape);
+    QTest::qWait(10);
+    EXPECT_EQ(window.frame->focusWidget(), target) << "a name may follow that isn't in the list";
+    for (QComboBox* list :
+         {static_cast<QComboBox*>(target), static_cast<QComboBox*>(window.frame->findChild<CImageTypeBox*>())}) {
+        open(*list);
         QTest::keyClick(list->view(), Qt::Key_Down);
         QTest::keyClick(list->view(), Qt::Key_Return);
-        EXPECT_TRUE(WaitUntil([&] { return view->hasFocus(); })) << list->toolTip().toStdString();
+        EXPECT_EQ(window.frame->focusWidget(), view) << list->toolTip().toStdString();
         EXPECT_GE(list->currentIndex(), 0);
     }
 }

@@ -277,24 +277,28 @@ TEST_F(PaneFixture, TheWheelScrollsInsteadOfChangingSettings)
 // They may be meant for the picture, after the user has turned the wheel there.
 TEST_F(PaneFixture, TheKeysAfterAClickPressNoButton)
 {
-    camera->settings = {{FlipVertical, {{0, 1, 0}, 0}}};
+    camera->settings = {{FlipHorizontal, {{0, 1, 0}, 0}}, {FlipVertical, {{0, 1, 0}, 0}}};
     Open();
     Click("Flip");
     ASSERT_TRUE(QTest::qWaitForWindowActive(pane.get()));
-    Click("Vertical");
-    EXPECT_EQ(camera->get_Option(FlipVertical), 1);
+    auto* horizontal = Find<QAbstractButton>("Horizontal");
     auto* vertical = Find<QAbstractButton>("Vertical");
     const QWidget* panel = vertical->parentWidget();
-    ASSERT_EQ(QApplication::focusWidget(), panel);
-    QTest::keyClick(QApplication::focusWidget(), Qt::Key_Space);
+    const auto press = [](Qt::Key key) {
+        QTest::keyClick(QApplication::focusWidget(), key);
+        return QApplication::focusWidget();
+    };
+    QCursor::setPos(vertical->mapToGlobal(vertical->rect().center()));
+    Click("Vertical");
+    ASSERT_EQ(press(Qt::Key_Space), panel);
     EXPECT_EQ(camera->get_Option(FlipVertical), 1);
+    EXPECT_EQ(press(Qt::Key_Tab), Find<QAbstractButton>("Rotate")) << "as if it stood on what was clicked";
 
-    QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
-    EXPECT_EQ(QApplication::focusWidget(), vertical) << "the Tab key goes on from there";
-    vertical->setEnabled(false);
-    EXPECT_EQ(QApplication::focusWidget(), panel) << "its neighbour may do something else";
-    QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
-    EXPECT_TRUE(Find<QAbstractButton>("Rotate")->hasFocus()) << "the next one, below it";
+    EXPECT_EQ(press(Qt::Key_Backtab), vertical);
+    EXPECT_EQ(press(Qt::Key_Backtab), horizontal);
+    horizontal->setEnabled(false);
+    EXPECT_EQ(QApplication::focusWidget(), panel) << "the next keys aren't meant for the neighbour";
+    EXPECT_EQ(press(Qt::Key_Tab), vertical);
 }
 
 // What opens or closes moves the headings: the second press of a double click would meet another one.

@@ -168,6 +168,8 @@ TEST(LiveWindow, WaitsForOpenDialogs)
     program.Open();
     EXPECT_EQ(program.shell.Windows().size(), 2);
     EXPECT_EQ(program.shell.ActiveWindow(), program.Window()) << "the dialog's image would be hidden";
+    dialog.close();
+    EXPECT_TRUE(WaitUntil([&] { return program.shell.ActiveWindow() == program.shell.Windows().last(); }));
 }
 
 TEST(LiveWindow, CapturesWhatItShows)

@@ -12,7 +12,7 @@
 #include "view/shell.h"
 #include "widgets/icons.h"
 
-#include <QGuiApplication>
+#include <QApplication>
 #include <QHBoxLayout>
 #include <QToolBar>
 
@@ -90,7 +90,11 @@ void CMeasurementPane::OnDocChanged(const MeasureChange& change)
             if (m_doc && m_doc->GetObjectCount() > 0) m_shell.PinPane(kId); // the user may have given it up
         });
     if ((isAdded || isSelected) && m_shell.GetServices().profile.Get(kAutoMeasurePane))
-        WhenToolRests([this] { m_shell.ShowPane(CPropertyPane::kId); });
+        WhenToolRests([this] {
+            QWidget* const list = QApplication::focusWidget(); // may be covered then, and go on selecting
+            m_shell.ShowPane(CPropertyPane::kId);
+            if (list) list->setFocus();
+        });
 }
 
 // A pane that opens moves the picture, which must not happen under a tool that draws or drags.

@@ -34,6 +34,7 @@ CScopeFrame::CScopeFrame(WindowKind kind, Shell& shell, CScopeView* view, QWidge
     for (auto signal : {&CScopeView::ViewChanged, &CScopeView::SelectionChanged, &CScopeView::ModeChanged})
         connect(view, signal, this, &ChildWindow::StateChanged);
     connect(view, &CScopeView::PointerMoved, this, [this](std::optional<QPointF> image) {
+        if (m_shell.GetFrontView().Get() != m_view) return; // it opens behind
         m_shell.SetStatusText(StatusIds::Pixel, image ? FormatPixelReadout(*m_view, *image) : QString());
     });
     UpdateTitle();
