@@ -191,18 +191,29 @@ std::vector<PackedDib> FourTurnedViews(const cv::Mat& wall)
     return {TurnedView(wall, 0.5), TurnedView(wall, 0.17), TurnedView(wall, -0.17), TurnedView(wall, -0.5)};
 }
 
+cv::Mat WallOfFewMarks(int seed)
+{
+    cv::RNG random(seed);
+    cv::Mat wall(280, 800, CV_32F, cv::Scalar(0.5));
+    for (int i = 0; i < 60; ++i)
+        cv::circle(wall, {random.uniform(0, 800), random.uniform(0, 280)}, random.uniform(2, 8), random.uniform(0., 1.),
+                   cv::FILLED);
+    cv::GaussianBlur(wall, wall, {}, 0.8);
+    return wall;
+}
+
+TEST(Stitch, JoinsAPairThatIsJustAsSureAsAsked)
+{
+    const cv::Mat wall = WallOfFewMarks(118);
+    EXPECT_TRUE(Stitch({TurnedView(wall, 0.17), TurnedView(wall, -0.17)}).image);
+}
+
 // Of few marks, some pairs of pictures have only wrong matches.
 TEST(Stitch, AWrongMatchMakesNoSlideOfAPanorama)
 {
     for (const int seed : {45, 226, 493}) {
         SCOPED_TRACE(seed);
-        cv::RNG random(seed);
-        cv::Mat wall(280, 800, CV_32F, cv::Scalar(0.5));
-        for (int i = 0; i < 60; ++i)
-            cv::circle(wall, {random.uniform(0, 800), random.uniform(0, 280)}, random.uniform(2, 8),
-                       random.uniform(0., 1.), cv::FILLED);
-        cv::GaussianBlur(wall, wall, {}, 0.8);
-        const PackedDib panorama = Stitch(FourTurnedViews(wall), {.panoramaConfidence = 40}).image;
+        const PackedDib panorama = Stitch(FourTurnedViews(WallOfFewMarks(seed)), {.panoramaConfidence = 40}).image;
         EXPECT_NEAR(panorama.Width(), 570, 10);
         EXPECT_NEAR(panorama.Height(), 201, 5);
     }
