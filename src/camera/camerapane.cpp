@@ -37,6 +37,26 @@ bool Meets(const LiveCamera& camera, PanelNeeds needs)
     return camera.IsOpen() && (needs == PanelNeeds::CameraOrVideo || !camera.Model().Has(CameraFlag::Video));
 }
 
+// Takes the keys from buttons and lists as soon as they are clicked: the next ones may be meant for the picture.
+class ClickFilter : public QObject {
+public:
+    explicit ClickFilter(CCameraBaseDlg& panel) : QObject(&panel), m_panel(panel)
+    {
+        for (QWidget* control : panel.findChildren<QWidget*>())
+            if (qobject_cast<QAbstractButton*>(control) || qobject_cast<QComboBox*>(control))
+                control->installEventFilter(this);
+    }
+    bool eventFilter(QObject* control, QEvent* event) override
+    {
+        if (event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonDblClick)
+            m_panel.TakeKeysOf(*static_cast<QWidget*>(control));
+        return false;
+    }
+
+private:
+    CCameraBaseDlg& m_panel;
+};
+
 // The Tab key goes from the top to the bottom, in whatever order the groups were made.
 void OrderTabs(QWidget& first, const QLayout& boxes)
 {
@@ -133,9 +153,7 @@ CCameraPane::Group& CCameraPane::AddPanelGroup(const PanelRow& row)
     if (const auto known = m_groups.find(&row); known != m_groups.end()) return known->second;
     CCameraBaseDlg* panel = row.create(m_shell, m_camera, m_commands);
     m_wheel->Watch(*panel);
-    for (QWidget* control : panel->findChildren<QWidget*>()) // after a click, the next keys change none of them
-        if (qobject_cast<QAbstractButton*>(control) || qobject_cast<QComboBox*>(control))
-            control->setFocusPolicy(Qt::FocusPolicy(control->focusPolicy() & Qt::TabFocus));
+    new ClickFilter(*panel);
     const CameraPaneGroup& kind = GroupOf(row.group);
     auto* box = new CPanelGroup(GroupTitle(row.title ? row.title : kind.title), ProgramIcon(kind.icon), widget());
     box->SetContent(panel);

@@ -2,12 +2,16 @@
 
 #include "platform/glossan/glossan.h"
 
-#include <QFocusEvent>
-
 CCameraBaseDlg::CCameraBaseDlg(Shell& shell, LiveCamera& camera, QWidget* parent)
     : QWidget(parent), m_shell(shell), m_camera(camera)
 {
-    setFocusPolicy(Qt::ClickFocus); // it has the keys after a click, and does nothing with them
+    setFocusPolicy(Qt::ClickFocus);
+}
+
+void CCameraBaseDlg::TakeKeysOf(QWidget& control)
+{
+    setFocus();
+    setTabOrder(&control, this);
 }
 
 // Qt would give the keys of a control that becomes grey to the next one, which they would change.
@@ -15,17 +19,8 @@ bool CCameraBaseDlg::focusNextPrevChild(bool next)
 {
     QWidget* control = focusWidget();
     if (!control || control->isEnabled()) return QWidget::focusNextPrevChild(next);
-    setFocus();
-    setTabOrder(control, this);
+    TakeKeysOf(*control);
     return true;
-}
-
-// The Tab key goes on behind the control that was clicked.
-void CCameraBaseDlg::focusInEvent(QFocusEvent* event)
-{
-    QWidget* control = childAt(mapFromGlobal(QCursor::pos()));
-    if (event->reason() == Qt::MouseFocusReason && control && (control->focusPolicy() & Qt::TabFocus))
-        setTabOrder(control, this);
 }
 
 void CCameraBaseDlg::Lock(QWidget& control, bool locked, bool isAvailable)

@@ -39,6 +39,8 @@ public:
 
     bool IsExpanded() const { return m_expanded; }
 
+    void TakeKeysOf(QWidget& control); // and do nothing with them; Tab goes on behind the control
+
 protected:
     Shell& GetShell() const { return m_shell; }
     LiveCamera& Camera() const { return m_camera; }
@@ -47,7 +49,6 @@ protected:
     static void Lock(QWidget& control, bool locked, bool isAvailable = true);
 
     bool focusNextPrevChild(bool next) override;
-    void focusInEvent(QFocusEvent* event) override;
 
 private:
     friend class CCameraPane;

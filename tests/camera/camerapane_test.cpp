@@ -277,9 +277,10 @@ TEST_F(PaneFixture, TheWheelScrollsInsteadOfChangingSettings)
 // They may be meant for the picture, after the user has turned the wheel there.
 TEST_F(PaneFixture, TheKeysAfterAClickPressNoButton)
 {
-    camera->settings = {{FlipHorizontal, {{0, 1, 0}, 0}}, {FlipVertical, {{0, 1, 0}, 0}}};
+    camera->settings = {{FlipHorizontal, {{0, 1, 0}, 0}}, {FlipVertical, {{0, 1, 0}, 0}}, {Rotation, {{0, 270, 0}, 0}}};
     Open();
     Click("Flip");
+    Click("Rotate");
     ASSERT_TRUE(QTest::qWaitForWindowActive(pane.get()));
     auto* horizontal = Find<QAbstractButton>("Horizontal");
     auto* vertical = Find<QAbstractButton>("Vertical");
@@ -288,14 +289,18 @@ TEST_F(PaneFixture, TheKeysAfterAClickPressNoButton)
         QTest::keyClick(QApplication::focusWidget(), key);
         return QApplication::focusWidget();
     };
-    QCursor::setPos(vertical->mapToGlobal(vertical->rect().center()));
     Click("Vertical");
     ASSERT_EQ(press(Qt::Key_Space), panel);
     EXPECT_EQ(camera->get_Option(FlipVertical), 1);
     EXPECT_EQ(press(Qt::Key_Tab), Find<QAbstractButton>("Rotate")) << "as if it stood on what was clicked";
+    Click("Vertical");
+    Click("Horizontal");
+    EXPECT_EQ(press(Qt::Key_Tab), vertical);
+    const QWidget* angles = Find<QAbstractButton>("90\xB0")->parentWidget();
+    Click("90\xB0");
+    EXPECT_FALSE(angles->isAncestorOf(press(Qt::Key_Tab))) << "another one of the same choice";
 
-    EXPECT_EQ(press(Qt::Key_Backtab), vertical);
-    EXPECT_EQ(press(Qt::Key_Backtab), horizontal);
+    horizontal->setFocus();
     horizontal->setEnabled(false);
     EXPECT_EQ(QApplication::focusWidget(), panel) << "the next keys aren't meant for the neighbour";
     EXPECT_EQ(press(Qt::Key_Tab), vertical);
