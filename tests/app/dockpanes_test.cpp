@@ -120,7 +120,7 @@ TEST(DockPanes, AFieldThatIsCoveredLosesTheKeys)
     EXPECT_TRUE(desk.Pane(kProperties).hasFocus());
 }
 
-TEST(DockPanes, AListKeepsTheKeysWhenItsSelectionBringsThePropertiesForward)
+TEST(DockPanes, OnlyTheListOfResultsKeepsTheKeysBehindTheProperties)
 {
     const QTemporaryDir folder;
     Desk desk(folder.path());
@@ -128,16 +128,18 @@ TEST(DockPanes, AListKeepsTheKeysWhenItsSelectionBringsThePropertiesForward)
     desk.BeginLine();
     desk.EndLine();
     desk.frame->tabifyDockWidget(&desk.Pane(kProperties), &desk.Pane(kList));
-    desk.Pane(kList).raise();
-    ASSERT_TRUE(WaitUntil([&] { return desk.IsInFront(kList); }));
     desk.GetServices().profile.Set(BoolSetting{"Settings", "AutoMeasurePane"}, true);
-    auto* list = desk.Pane(kList).findChild<QAbstractItemView*>();
-    list->setFocus();
     CMeasureSelection& selection = desk.view->FindLayer<MeasureLayer>()->Document().Selection();
-    selection.Clear();
-    selection.SelectAll();
-    EXPECT_TRUE(WaitUntil([&] { return desk.IsInFront(kProperties); }));
-    EXPECT_TRUE(list->hasFocus());
+    for (const int pane : {kList, kLayers}) {
+        selection.Clear();
+        desk.Pane(pane).raise();
+        ASSERT_TRUE(WaitUntil([&] { return desk.IsInFront(pane); }));
+        auto* list = desk.Pane(pane).findChild<QAbstractItemView*>();
+        list->setFocus();
+        selection.SelectAll();
+        EXPECT_TRUE(WaitUntil([&] { return desk.IsInFront(kProperties); }));
+        EXPECT_EQ(list->hasFocus(), pane == kList) << "the keys would change what is covered";
+    }
 }
 
 TEST(DockPanes, OneThatIsTickedComesInFrontOfItsNeighbours)

@@ -91,9 +91,9 @@ void CMeasurementPane::OnDocChanged(const MeasureChange& change)
         });
     if ((isAdded || isSelected) && m_shell.GetServices().profile.Get(kAutoMeasurePane))
         WhenToolRests([this] {
-            QWidget* const list = QApplication::focusWidget(); // may be covered then, and go on selecting
+            QWidget* const field = QApplication::focusWidget();
             m_shell.ShowPane(CPropertyPane::kId);
-            if (list) list->setFocus();
+            if (isAncestorOf(field)) field->setFocus(); // the list may be covered now, and goes on selecting
         });
 }
 
