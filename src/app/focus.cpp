@@ -20,9 +20,10 @@ void GiveFocus(QWidget& field, Qt::FocusReason reason)
 
 void GiveFocusTo(QWidget& part)
 {
-    QWidget* field = part.focusWidget();
-    if (!field || !TakesTab(*field)) field = part.focusProxy();
-    for (QWidget* next = part.nextInFocusChain(); !field && next != &part; next = next->nextInFocusChain())
+    QWidget* const last = part.focusWidget();
+    QWidget* field = last && TakesTab(*last) ? last : part.focusProxy();
+    QWidget* const start = last ? last : &part;
+    for (QWidget* next = start->nextInFocusChain(); !field && next != start; next = next->nextInFocusChain())
         if (part.isAncestorOf(next) && TakesTab(*next)) field = next;
     part.activateWindow(); // a pane may float
     if (field) GiveFocus(*field, Qt::ShortcutFocusReason);

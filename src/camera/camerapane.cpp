@@ -48,8 +48,10 @@ public:
     }
     bool eventFilter(QObject* control, QEvent* event) override
     {
-        if (event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonDblClick)
-            m_panel.TakeKeysOf(*static_cast<QWidget*>(control));
+        const bool isPress = event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonDblClick;
+        auto& clicked = static_cast<QWidget&>(*control);
+        // Else a number that was typed before has been refused, and its field has them again.
+        if (isPress && (clicked.hasFocus() || m_panel.hasFocus())) m_panel.TakeKeysOf(clicked);
         return false;
     }
 
