@@ -116,6 +116,11 @@ TEST(ScopeFrame, ThePixelBelowARestingPointerIsRead)
     EXPECT_TRUE(reads("Gray 4000"));
     emit video.Source().Changed(SourceChange::Pixels);
     EXPECT_TRUE(reads("Gray 4000")) << "a frame in the background";
+
+    const QString shown = shell.status[StatusIds::Pixel];
+    CScopeView* behind = shell.OpenImageWindow({.image = PackedDib(8, 8, 8), .activate = false});
+    emit behind->PointerMoved(std::nullopt); // as when it is laid out
+    EXPECT_EQ(shell.status[StatusIds::Pixel], shown);
 }
 
 TEST(ScopeFrame, PanesFollowTheWindowInFront)
